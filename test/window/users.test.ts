@@ -56,7 +56,7 @@ test("somebody who may only create users corrects the marked fields and creates 
   expect(await row("taken").innerText()).toContain("Actif");
   expect(await row("awa").innerText()).not.toContain("Actif");
   await waitForText("Permission(s) manquante(s) : Attribuer un rôle utilisateur, Voir les rôles");
-  expect(await field("Rôle").isDisabled()).toBe(true);
+  for (const label of ["Nom complet", "Rôle", "Nouveau PIN"]) expect(await field(label).isDisabled()).toBe(true);
   await button("Nouvel utilisateur").click();
   await waitForText("Sans mot de passe ni PIN, ce compte ne peut pas se connecter.");
   await field("PIN initial").fill("12");

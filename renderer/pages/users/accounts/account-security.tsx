@@ -58,7 +58,8 @@ export function SecretReset({ name, editor }: { name: ResetField; editor: UserEd
   const { t } = useI18n();
   const { can } = useAuth();
   const { SecretField, label, schema, needs } = resets[name];
-  const isReady = can(needs) && schema.safeParse(form.values[name]).success && !isSaving;
+  const isDisabled = isSaving || !can(needs);
+  const isReady = !isDisabled && schema.safeParse(form.values[name]).success;
   return (
     <form className={styles.reset} onSubmit={submitOnly(() => isReady && ask(name))}>
       <SecretField
@@ -70,7 +71,7 @@ export function SecretReset({ name, editor }: { name: ResetField; editor: UserEd
           failure.unmark(name);
           form.setValues((now) => ({ ...now, [name]: value }));
         }}
-        disabled={isSaving}
+        disabled={isDisabled}
       />
       <Button variant="secondary" disabled={!isReady}>
         {t(`users.user.${name}`)}

@@ -72,7 +72,7 @@ function UserEditorForm({ roles, editor }: UserPanelProps) {
         {user && <AccountState user={user} editor={editor} />}
         <Section>
           <form ref={formElement} id={formId} noValidate onSubmit={submitOnly(editor.save)}>
-            <UserAccountFields user={user} roles={roles} field={form.field} disabled={isSaving} />
+            <UserAccountFields user={user} roles={roles} field={form.field} disabled={isSaving || !editor.canSave} />
           </form>
         </Section>
         {user && (

@@ -31,7 +31,6 @@ export function UsersTab({ users, roles, editor }: UsersTabProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const { user, pending } = editor;
-  const opensNothing = pending === "reactivate" && !user?.canSignIn;
   const createButton = can("users.create") && (
     <Button variant="ghost" size="sm" icon={Plus} disabled={editor.isBusy} onClick={editor.startNew}>
       {t("users.user.create")}
@@ -62,13 +61,9 @@ export function UsersTab({ users, roles, editor }: UsersTabProps) {
       {user && pending && (
         <TypedConfirmation
           open
-          message={
-            opensNothing
-              ? t("users.user.cannotSignIn")
-              : t(pending === "changeRole" ? "users.user.roleChangeConfirm" : securityActions[pending].question, {
-                  name: user.fullName,
-                })
-          }
+          message={t(pending === "changeRole" ? "users.user.roleChangeConfirm" : securityActions[pending].question, {
+            name: user.fullName,
+          })}
           expected={user.username}
           label={t("users.user.username")}
           busy={editor.isSaving}
