@@ -197,9 +197,9 @@ test("returns scanned goods with a split refund that a manager approves", async 
 test("says before anything is filled in which permission a return needs", async () => {
   const sale = await sellRice(2);
   const permissions = ["returns.read", "returns.create", "returns.partial"] as const;
-  await openSignedInPage(shop, { path: `/returns/new?sale=${sale.reference}`, permissions });
+  await openSignedInPage(shop, { path: "/returns/new", permissions });
   await waitForText(/: Rembourser un paiement$/);
-  expect(await field("Quantité à retourner : Riz").count()).toBe(0);
+  expect(await invoiceField().isDisabled()).toBe(true);
 
   await openSignedInPage(shop, { path: "/returns/new", permissions: [...permissions, "payments.refund"] });
   await invoiceField().fill(sale.reference);

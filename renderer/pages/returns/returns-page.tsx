@@ -2,7 +2,8 @@ import { Plus, ScanBarcode } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useLocation, useMatch } from "react-router";
 import { findByCode } from "../../../shared/catalog/codes.ts";
-import { useToken } from "../../shell/contexts/auth.tsx";
+import { missingForReturn } from "../../../shared/returns/return-permissions.ts";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -27,6 +28,7 @@ import { ReturnHistory } from "./return-history.tsx";
 export function ReturnsPage() {
   const { t } = useI18n();
   const token = useToken();
+  const isForbidden = missingForReturn(useAuth().can).length > 0;
   const goTo = useGoTo();
   const isNewRoute = useMatch("/returns/new") !== null;
   const { search } = useLocation();
@@ -112,10 +114,11 @@ export function ReturnsPage() {
           waitsForScan={!isNewRoute}
           label={t("returns.search.placeholder")}
           autoFocus={!new URLSearchParams(search).has("sale")}
+          disabled={isForbidden}
           value={saleSearch.text}
           onValue={saleSearch.setText}
         />
-        <Button variant="secondary" disabled={saleSearch.isSearching}>
+        <Button variant="secondary" disabled={isForbidden || saleSearch.isSearching}>
           {t(saleSearch.isSearching ? "returns.search.loading" : "returns.search.action")}
         </Button>
         <FiltersButton count={activeFilterCount(list.shown)} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
