@@ -85,8 +85,6 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
 
   const { username, pin } = trainingAccounts.supervisor;
   await waitForText(`« ${username} » (PIN ${pin})`, mission("Faire un retour partiel"));
-  await signOut();
-  await signInAs("Superviseur");
   await accomplish("Faire un retour partiel", async () => {
     await field("Scanner facture, S-... ou paiement").fill("FORM-RETURN-001");
     await button("Trouver facture").click();
@@ -98,6 +96,8 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
     await button("Enregistrer retour").click();
     await button("Voir détail retour").waitFor();
   });
+  await signOut();
+  await signInAs("Superviseur");
   await accomplish("Clôturer avec un écart", async () => {
     await waitForText("Clôturer la journée");
     await field("Espèces comptées").fill("90");
