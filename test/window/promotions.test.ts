@@ -207,11 +207,9 @@ test("a stored code is revealed anew for each use, and its campaign is exported 
   await waitForText("La caisse refuse les codes dont le statut est « Archivée ».");
 });
 
-test("a narrow list keeps the start of a promotion to come, and all its buttons", async () => {
+test("the first list shows a promotion to come with its start, and all its buttons, also where it is narrow", async () => {
   await addPromotion(shop, { name: "Carnaval", triggerType: "CODE", startsAt: "2099-02-01T08:00:00.000Z" });
   await openSignedInPage(shop, { path, touch: true, size: { width: 1024, height: 600 } });
-  await button(/^Filtres/).click();
-  await field("Statut").selectOption("À venir");
   await waitForText("01/02/2099", row("Carnaval"));
   expect(await isUncovered(button("Archiver", row("Carnaval")))).toBe(true);
 });

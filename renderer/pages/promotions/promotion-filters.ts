@@ -5,7 +5,7 @@ import type { Promotion } from "./records.ts";
 
 export interface PromotionFilters {
   query: string;
-  /** "ALL" or a state. */
+  /** "ALL", "EXPIRED" or a stored status. */
   status: string;
   /** "ALL" or a trigger. */
   trigger: string;
@@ -17,7 +17,7 @@ export function filterPromotions(promotions: readonly Promotion[], filters: Prom
   const isFound = searchFor(filters.query);
   return promotions.filter(
     (promotion) =>
-      ["ALL", promotion.state].includes(filters.status) &&
+      ["ALL", promotion.state === "EXPIRED" ? "EXPIRED" : promotion.status].includes(filters.status) &&
       ["ALL", promotion.triggerType].includes(filters.trigger) &&
       isFound(
         promotion.name,

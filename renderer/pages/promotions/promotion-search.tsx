@@ -7,9 +7,7 @@ import styles from "./promotions.module.css";
 const statusOptions = [
   ["ALL", "promotions.filters.all"],
   ["DRAFT", "promotions.status.DRAFT"],
-  ["ACTIVE", "promotions.filters.activePlural"],
-  ["UPCOMING", "promotions.status.UPCOMING"],
-  ["WITHOUT_ITEMS", "promotions.status.WITHOUT_ITEMS"],
+  ["ACTIVE", "promotions.filters.current"],
   ["EXPIRED", "promotions.filters.expiredPlural"],
   ["PAUSED", "promotions.status.PAUSED"],
   ["ARCHIVED", "promotions.filters.archivedPlural"],

@@ -80,7 +80,7 @@ export const promotions = {
     status: ["Statut", "Status", "Estado"],
     trigger: ["Déclenchement", "Trigger", "Ativação"],
     all: ["Tous", "All", "Todas"],
-    activePlural: ["Actives", "Active", "Ativas"],
+    current: ["En cours et à venir", "Current and upcoming", "Em curso e futuras"],
     expiredPlural: ["Expirées", "Expired", "Expiradas"],
     archivedPlural: ["Archivées", "Archived", "Arquivadas"],
   },
