@@ -9,6 +9,8 @@ import {
   currentPath,
   dialog,
   field,
+  heading,
+  isUncovered,
   link,
   openSignedOutPage,
   page,
@@ -123,8 +125,9 @@ test("the language that a trainee works in does not stay on the sign-in page of 
 
 test("an unfinished mission shows what is missing and goes on without a new attempt, until progress is cleared", async () => {
   await shop.request("training:resetProgress", { token: shop.token });
-  await openSignedOutPage(shop, { touch: true });
+  await openSignedOutPage(shop, { touch: true, size: { width: 1024, height: 600 } });
   await signInAs("Caissier");
+  expect(await isUncovered(heading("Centre de formation"))).toBe(true);
   const title = "Ouvrir la caisse sans écart";
   const allow = refuseRequests("training:startScenario", "INTERNAL_ERROR: Disque plein.");
   await button("Commencer", mission(title)).click();

@@ -29,7 +29,7 @@ export function TrainingPage() {
   }
 
   return (
-    <main className="page">
+    <main className={classNames("page", styles.page)}>
       <PageHead
         eyebrow={t("training.page.eyebrow")}
         title={t("training.page.title")}
