@@ -46,7 +46,7 @@ describe("what people read about a failure", () => {
     ],
     [
       "a manager without the permission to approve",
-      remote("MANAGER_PERMISSION_MISSING: Cet utilisateur n’a pas la permission « Approuver un retour »."),
+      remote("MANAGER_PERMISSION_MISSING: Cet utilisateur n’a pas la permission « Approuver un retour »."),
       "pt",
       "Este utilizador não tem a permissão “Aprovar uma devolução”.",
     ],

@@ -70,7 +70,7 @@ export async function verifyManagerPin(
   const missing = findMissingPermission(manager, request.requiredPermission);
   if (!missing) return registerManagerApprovalSuccess(session, request, manager);
   registerManagerApprovalFailure(session, request, "MANAGER_PERMISSION_MISSING", manager);
-  throw new AppError("MANAGER_PERMISSION_MISSING", `Cet utilisateur n’a pas la permission « ${missing.label} ».`);
+  throw new AppError("MANAGER_PERMISSION_MISSING", `Cet utilisateur n’a pas la permission « ${missing.label} ».`);
 }
 
 /** Returns the reason why this user cannot approve even with the correct PIN. */

@@ -32,7 +32,7 @@ export const serviceSentences = {
     passwordsDiffer: ["La confirmation du mot de passe ne correspond pas.", "The passwords are not the same. Enter the same one in both fields.", "As palavras-passe não são iguais. Introduza a mesma nos dois campos."],
     setupDone: ["La première configuration est déjà terminée.", "This workstation is already set up.", "Este posto já está configurado."],
     managerRequired: ["Validation manager requise.", "A manager must approve this. Check the username and the PIN.", "É necessária a aprovação do gestor. Verifique o utilizador e o PIN."],
-    managerLacksPermission: ["Cet utilisateur n’a pas la permission « {permission} ».", "This user does not have the permission “{permission}”.", "Este utilizador não tem a permissão “{permission}”."],
+    managerLacksPermission: ["Cet utilisateur n’a pas la permission « {permission} ».", "This user does not have the permission “{permission}”.", "Este utilizador não tem a permissão “{permission}”."],
   },
   users: {
     roleInactive: ["Ce rôle est inactif.", "This role is inactive.", "Esta função está inativa."],
