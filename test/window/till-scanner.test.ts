@@ -23,6 +23,7 @@ import {
 import {
   addProduct,
   completedSale,
+  countSales,
   expectAmount,
   expectTicket,
   lastSale,
@@ -207,11 +208,13 @@ test("a scan that a lock overtakes is reported, and Pay waits for the answer to 
   await expectAmount("Total", 1000);
   await takeCash(5000);
 
+  const before = countSales();
   const release = holdReplies("products:resolveScan");
   await scan("HUILE");
-  await expect.poll(() => button(/^Payer/).isDisabled()).toBe(true);
+  await pay();
   release();
-  await expectAmount("Total", 1500);
+  await waitForToast("Le panier a changé : le total est passé de 1 000 F CFA à 1 500 F CFA.");
+  expect(countSales()).toBe(before);
   await pay();
   await expectAmount("À rendre au client", 3500);
 });

@@ -7,7 +7,7 @@ import { openReturnFlow } from "./recovery/suspension-actions.ts";
 import { focusScanField } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
 import type { Till } from "./store/till.ts";
-import { submitTyped } from "./store/typed-text.ts";
+import { takeTyped } from "./store/typed-text.ts";
 import { useTill } from "./store/use-till.ts";
 
 const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
@@ -23,14 +23,13 @@ function searchProducts(till: Till): void {
 }
 
 /** Pays, or leads to what is needed for it: the opening of the cash day, or the means of payment. */
-function goOnToPay(till: Till): unknown {
+async function goOnToPay(till: Till): Promise<void> {
   if (canPay(till.get())) return validateSale(till);
-  if (!submitTyped()) return;
+  if (!(await takeTyped(till))) return;
   const state = till.get();
   const nothingDue = nothingDueText(state, till.t);
   // Why a paid ticket can't be sold yet stands beside its payments.
-  if (nothingDue && state.lookUps === 0 && (!state.cashSession || state.ticket.payments.length === 0))
-    till.notify(nothingDue, "neutral");
+  if (nothingDue && (!state.cashSession || state.ticket.payments.length === 0)) till.notify(nothingDue, "neutral");
   const next = nothingDue ? "[data-opening-form] input" : "[data-payment-methods] button:enabled";
   document.querySelector<HTMLElement>(next)?.focus();
 }

@@ -10,21 +10,18 @@ import { revisionOf, saveDurably } from "../recovery/draft-writer.ts";
 import { reloadAfterRemoval, showRecordAgain } from "../recovery/listing.ts";
 import { runRecoveryAction } from "../recovery/recovery-actions.ts";
 import { withMoneyBack } from "../recovery/refund.ts";
-import { activeRecovery, type TillState } from "../store/state.ts";
-import { lookUp, showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
-import { isAllTaken } from "../store/typed-text.ts";
-import { confirmPrice } from "../ticket/quote.ts";
+import { activeRecovery, isOccupied, type TillState } from "../store/state.ts";
+import { showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
+import { submitTyped } from "../store/typed-text.ts";
+import { confirmPrice, newTotalText } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { isPriceAwaited, pricingKey, totalsOf } from "../ticket/totals.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
-/** Nobody has read anything new sooner than this. */
-const doublePressEnds = () => new Promise((resolve) => setTimeout(resolve, 600));
-
 export async function validateSale(till: Till): Promise<void> {
   const shown = till.get();
-  // What was still typed changes the total, which is read before it is paid.
-  if (!isAllTaken(till) || till.get().ticket !== shown.ticket) return lookUp(till, doublePressEnds);
+  if (!submitTyped()) return;
+  if (till.get() !== shown || shown.lookUps > 0) return showWhatIsNew(till, shown);
   // A payment that has just been confirmed comes first. Whatever is scanned meanwhile may be the next customer's.
   await until(till, ({ busy }) => busy !== "payment");
   if (!canPay(till.get())) return;
@@ -46,6 +43,21 @@ export async function validateSale(till: Till): Promise<void> {
   } finally {
     till.set({ busy: null });
   }
+}
+
+/** Nobody has read anything new sooner than this. */
+const doublePressEnds = () => new Promise((resolve) => setTimeout(resolve, 600));
+
+/** What was still typed or being looked up changes the total, which is read before it is paid. */
+async function showWhatIsNew(till: Till, shown: TillState): Promise<void> {
+  await until(till, ({ busy, lookUps }) => busy !== "payment" && lookUps === 0);
+  if (isOccupied(till.get())) return;
+  till.set({ busy: "checkout" });
+  await confirmPrice(till);
+  const text = newTotalText(till, shown);
+  if (text) till.notify(text, "neutral");
+  await doublePressEnds();
+  till.set({ busy: null });
 }
 
 /** Whether the ticket costs what the cashier has seen: its total, or only its articles while the total was awaited. */

@@ -86,7 +86,7 @@ export function nothingDueText(state: TillState, t: Translate): string | undefin
 
 /** The price may still be awaited, alone or by a payment that was just confirmed: the sale waits for both. */
 export const canPay = (state: TillState): boolean =>
-  state.busy === "payment" || (canTakePayments(state) && state.entry === null && state.lookUps === 0 && isPaid(state));
+  state.busy === "payment" || (canTakePayments(state) && state.entry === null && isPaid(state));
 
 const isPaid = (state: TillState): boolean =>
   state.ticket.payments.length > 0 && balanceOf(state).remainingCents === 0 && checkoutRefusal(state) === null;

@@ -4,7 +4,7 @@ import { errorMessage } from "../../../shell/errors.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
 import { closeDialog, showFailure, type Till, watch } from "../store/till.ts";
-import { isAllTaken, submitPanel } from "../store/typed-text.ts";
+import { submitPanel, takeTyped } from "../store/typed-text.ts";
 import { isBegun } from "../ticket/ticket.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import {
@@ -22,9 +22,12 @@ import { applyRecoveryCandidate, clearTicket, confirmDiscard, runRecoveryAction 
 const newReturnPath = "/returns/new?source=pos";
 const minuteMs = 60_000;
 
-export function openSuspensionDialog(till: Till, next: AfterSuspension = null): void {
+export async function openSuspensionDialog(till: Till, next: AfterSuspension = null): Promise<void> {
+  const { dialog } = till.get();
+  const isTaken = await takeTyped(till);
   const state = till.get();
-  if (state.ticket.lines.length === 0 || isOccupied(state) || !isAllTaken(till)) return;
+  // A search that stood typed may have opened the product cards.
+  if (!isTaken || state.dialog !== dialog || state.ticket.lines.length === 0 || isOccupied(state)) return;
   till.set({ dialog: { kind: "suspension", next } });
 }
 

@@ -92,7 +92,7 @@ export async function until(till: Till, isReached: (state: TillState) => boolean
   stop();
 }
 
-/** Until the answer, which may change the ticket, Pay does not sell. */
+/** Pay waits for the answer, which may change the ticket. */
 export async function lookUp(till: Till, task: () => Promise<unknown>): Promise<void> {
   const count = (change: number) => till.set({ lookUps: till.get().lookUps + change });
   count(1);

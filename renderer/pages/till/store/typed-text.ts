@@ -4,7 +4,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
 import { submitStandingCode } from "../scanner/scanner-focus.ts";
-import type { Till } from "./till.ts";
+import { type Till, until } from "./till.ts";
 
 const submitTypedEvent = "orvela-pos-submit-typed";
 
@@ -18,8 +18,12 @@ export function submitTyped(): boolean {
   return submitPanel();
 }
 
-/** False also while an answer is awaited that may change the ticket. */
-export const isAllTaken = (till: Till): boolean => submitTyped() && till.get().lookUps === 0;
+/** The same, and waits for the answers that may change the ticket. */
+export async function takeTyped(till: Till): Promise<boolean> {
+  const isTaken = submitTyped();
+  await until(till, ({ lookUps }) => lookUps === 0);
+  return isTaken;
+}
 
 /** For a field that `submit` takes or refuses. Returns what Enter does: it submits an untouched text, too. */
 export function useTypedText(text: string, submit: () => boolean, { asksToLeave = true } = {}): () => boolean {

@@ -101,7 +101,7 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
     changeTicket(till, { promotionCode: null }, { promotionFeedback: { tone: "bad", message } });
     report(till.t("sales.posUi.promotion.removed", { reason: message }));
   } else if (!isPriceAwaited(before)) {
-    const text = newTotalText(till, totalsOf(before));
+    const text = newTotalText(till, before);
     if (text) report(text);
   }
 }
@@ -109,12 +109,13 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
 const atPrice = (line: TicketLine, priceCents = line.sellable.priceCents): TicketLine =>
   priceCents === line.sellable.priceCents ? line : { ...line, sellable: { ...line.sellable, priceCents } };
 
-function newTotalText({ t, get }: Till, before: Totals): string | null {
-  const after = totalsOf(get());
-  if (after.totalCents === before.totalCents) return null;
-  const reason = after.promotionCents === before.promotionCents ? "taxes" : "promotions";
+export function newTotalText({ t, get }: Till, before: TillState): string | null {
+  const [from, to] = [totalsOf(before), totalsOf(get())];
+  if (from.totalCents === to.totalCents) return null;
+  const changed = from.promotionCents === to.promotionCents ? "taxes" : "promotions";
+  const reason = pricingKey(before) === pricingKey(get()) ? changed : "ticket";
   const amount = ({ totalCents }: Totals) => money(totalCents, get().settings.currency);
-  return t(`sales.posUi.cart.newTotal.${reason}`, { from: amount(before), to: amount(after) });
+  return t(`sales.posUi.cart.newTotal.${reason}`, { from: amount(from), to: amount(to) });
 }
 
 function newPricesText({ t, get }: Till, before: readonly TicketLine[], changed: readonly TicketLine[]): string {

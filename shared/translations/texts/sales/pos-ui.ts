@@ -122,6 +122,7 @@ export const posUi = {
     newPrices: ["Les prix de {count} articles du panier ont changé.", "The prices of {count} items in the cart have changed.", "Os preços de {count} artigos do carrinho mudaram."],
     newTotal: {
       promotions: ["Les promotions ont changé : le total est passé de {from} à {to}.", "The promotions have changed: the total has gone from {from} to {to}.", "As promoções mudaram: o total passou de {from} para {to}."],
+      ticket: ["Le panier a changé : le total est passé de {from} à {to}.", "The cart has changed: the total has gone from {from} to {to}.", "O carrinho mudou: o total passou de {from} para {to}."],
       taxes: ["Les taxes ont changé : le total est passé de {from} à {to}.", "The taxes have changed: the total has gone from {from} to {to}.", "Os impostos mudaram: o total passou de {from} para {to}."],
     },
     moneyLeft: ["{amount} reçus pour un panier sans article : rendez-les au client, puis videz le panier.", "{amount} received for a cart without items: give it back to the customer, then clear the cart.", "{amount} recebidos por um carrinho sem artigos: devolva-os ao cliente e esvazie o carrinho."],
