@@ -106,6 +106,11 @@ test("a code that can't be sold says why, and does not hold up those behind it",
   await button("Cartes produits").click();
   await button(/Huile/, dialog("Cartes produits")).waitFor();
   expect(await searchField(dialog("Cartes produits")).inputValue()).toBe("");
+
+  await waitForText(/^SUCRE, Sel, INCONNU, PERDU$/);
+  getDatabaseClient().update("Product", { name: "Sucre" }, { active: true });
+  await scan("SUCRE");
+  await waitForText(/^Sel, INCONNU, PERDU$/);
 });
 
 test("a cashier who has no code is told where to turn the cards on, and finds every product by its category", async () => {

@@ -67,7 +67,6 @@ export function Messages() {
     <>
       <ErrorLine slim>{state.dialog && state.dialogError ? null : state.error}</ErrorLine>
       <ExpiredTickets />
-      <ErrorLine slim>{state.notAdded.join(" ")}</ErrorLine>
       {missing.length > 0 && (
         <Notice slim tone="warning">
           {`${t("sales.saleNotAllowed")} ${missingPermissionsText(missing, language)}`}

@@ -18,11 +18,10 @@ export function submitScannerValue(till: Till, text: string): boolean {
     till.refocusScanner();
     return false;
   }
-  const { scanEpoch, error, notAdded } = till.get();
-  const others = notAdded.filter((reason) => !reason.startsWith(withColon(code)));
-  if (error || others.length < notAdded.length) till.set({ error: null, notAdded: others });
+  const { scanEpoch, notAdded } = till.get();
+  till.set({ error: null, notAdded: notAdded.filter((name) => name !== code) });
   lookUp(till, () => till.enqueueScan(() => runScannerSearch(till, code, scanEpoch))).catch((failure) => {
-    reportNotAdded(till, `${withColon(code)} ${scanFailureText(till, failure)}`);
+    reportNotAdded(till, code, `${withColon(code)} ${scanFailureText(till, failure)}`);
     till.refocusScanner();
   });
   return true;

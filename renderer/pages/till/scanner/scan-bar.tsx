@@ -103,6 +103,7 @@ const keyHints = ["f2", "f3", "f6", "f9"] as const;
 function ScannerStatusStrip() {
   const { t } = useI18n();
   const status = useScannerStatus();
+  const notAdded = useTillValue((state) => state.notAdded);
   return (
     <div className={styles.strip}>
       <span role="status" className={styles.status} data-status={status}>
@@ -116,6 +117,14 @@ function ScannerStatusStrip() {
         >
           {t("sales.posUi.scanner.activate")}
         </button>
+      )}
+      {notAdded.length > 0 && (
+        <>
+          <b className="due">{t("sales.posUi.scanner.notAdded")}</b>
+          <b className="due cut-start">
+            <bdi>{notAdded.join(", ")}</bdi>
+          </b>
+        </>
       )}
       <span className={styles.hints}>
         {keyHints.map((key) => (

@@ -67,7 +67,7 @@ export interface TillState extends Surroundings {
   /** Codes and customers that the service is still looking up. */
   lookUps: number;
   error: string | null;
-  /** What is not on the ticket although it was scanned, and why. It stays in sight whatever is scanned after it. */
+  /** Codes and names of what was scanned and is not on the ticket. They stay in sight whatever is scanned after them. */
   notAdded: readonly string[];
   /** The failure of an action of the open dialog, which covers the error line. */
   dialogError: string | null;

@@ -22,24 +22,25 @@ export function addSellable(till: Till, sellable: Sellable): void {
   till.refocusScanner();
   if (!canUseQuantity(sellable, quantity)) {
     till.set({ selectedKey: key });
-    reportNotAdded(till, stockLimitMessage(sellable, till.t));
+    reportNotAdded(till, sellable.name, stockLimitMessage(sellable, till.t));
   } else if (isNew && lines.length >= CART_RECOVERY_MAX_ITEMS) {
     // One line more could be neither saved nor sold.
-    reportNotAdded(till, till.t("sales.posUi.cart.full", { max: CART_RECOVERY_MAX_ITEMS }));
+    reportNotAdded(till, sellable.name, till.t("sales.posUi.cart.full", { max: CART_RECOVERY_MAX_ITEMS }));
   } else {
     const added = isNew
       ? [...lines, { sellable, quantity, discountCents: 0 }]
       : withLineChanged(lines, key, { quantity });
-    changeTicket(till, { lines: added }, { selectedKey: key, addedKey: key });
+    const notAdded = till.get().notAdded.filter((name) => name !== sellable.name);
+    changeTicket(till, { lines: added }, { selectedKey: key, addedKey: key, notAdded });
     if (lines.length === 0) reportEarlierPayment(till);
     setTimeout(() => till.get().addedKey === key && till.set({ addedKey: null }), flashMs);
   }
 }
 
 /** The toast shows above the product cards and the dialogs. */
-export function reportNotAdded(till: Till, text: string): void {
-  till.set({ notAdded: [...new Set([...till.get().notAdded, text])] });
-  till.notify(text, "bad");
+export function reportNotAdded(till: Till, name: string, reason: string): void {
+  till.set({ notAdded: [...new Set([...till.get().notAdded, name])] });
+  till.notify(reason, "bad");
 }
 
 /** It may be that of the customer before, who has gone. */

@@ -47,6 +47,7 @@ export const posUi = {
     activate: ["Activer le scanner", "Activate the scanner", "Ativar o leitor"],
     incomplete: ["Lecture du code-barres interrompue ou incomplète. Scannez à nouveau le code entier.", "The barcode was read only in part. Scan the whole code again.", "Leitura do código de barras interrompida ou incompleta. Leia novamente o código inteiro."],
     suffixMismatch: ["Fin de lecture non reconnue. Vérifiez le réglage Entrée/Tab du scanner dans les paramètres.", "End of scan not recognised. Check the scanner’s Enter/Tab setting in the settings.", "Fim de leitura não reconhecido. Verifique a opção Enter/Tab do leitor nas definições."],
+    notAdded: ["Pas dans le panier :", "Not in the cart:", "Não está no carrinho:"],
     missedScan: ["Lecture non ajoutée : le scanner n’était pas prêt. Revenez au panier, puis scannez à nouveau.", "Not added: the scanner was not ready. Go back to the cart, then scan again.", "Leitura não adicionada: o leitor não estava pronto. Volte ao carrinho e leia novamente."],
     pausedScan: [
       "Lecture non ajoutée : une opération ou un changement de session a interrompu le scan. Vérifiez le panier, puis scannez à nouveau.",
