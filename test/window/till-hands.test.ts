@@ -2,8 +2,9 @@
 import type { Locator } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { insertCustomer } from "../fixtures/customers.ts";
+import { addPromotion } from "../fixtures/promotion-form.ts";
 import { button, dialog, field, isUncovered, page, row, scan, tillSize, touchKeyboard } from "./page.ts";
-import { addProduct, expectTicket, openTill, scanAll, setUpTillShop, tool } from "./till.ts";
+import { addProduct, expectTicket, openTill, scanAll, setUpTillShop, shop, tool } from "./till.ts";
 
 setUpTillShop();
 beforeAll(() => void insertCustomer({ name: "Mireille", creditLimitCents: 10_000_000 }));
@@ -118,6 +119,9 @@ test.each([{ width: 1024, height: 600 }, { width: 1180, height: 760 }, tillSize,
 );
 
 test("on a low screen the last article and the field in use stay in sight, and the tap after a coupon counts", async () => {
+  const { id: promotionId } = await addPromotion(shop, { triggerType: "CODE" });
+  const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
+  const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
   await openTill({ touch: true, size: { width: 1024, height: 600 } });
   await scanAll("RIZ", "HUILE");
   const client = await middleOf(tool("Client"));
@@ -127,7 +131,7 @@ test("on a low screen the last article and the field in use stay in sight, and t
   await touchKeyboard().waitFor();
   // The field has moved to where "Client" is again once the keys are gone.
   await press([{ x: client.x, y: client.y - 8 }, 0, 60]);
-  await scan("INCONNU");
+  await scan(generatedCodes[0]?.code ?? "");
   await touchKeyboard().waitFor({ state: "detached" });
   await press([client, 0, 60]);
   await field("Recherche clients").waitFor();

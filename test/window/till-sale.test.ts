@@ -593,7 +593,7 @@ test("a cashier with few permissions creates a customer, who stays in sight when
   ];
   for (const control of forbidden) expect(await control.isDisabled()).toBe(true);
   await scan("INCONNU");
-  await waitForText("Code promo introuvable.");
+  await waitForToast("INCONNU : Aucun résultat.");
 
   await page.keyboard.press("F6");
   await waitForToast("Votre rôle ne permet pas de faire des retours.");

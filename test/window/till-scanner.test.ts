@@ -290,16 +290,22 @@ test("an article counts wherever its keys have landed, and is reported where the
   expect(await errorLine(dialog("Caisse verrouillée")).count(), "the code was tried as a PIN").toBe(0);
 });
 
-test("the code after a coupon, a discount or a customer's name is an article", async () => {
+test("the code after a typed one, a coupon, a discount or a customer's name is an article", async () => {
   await openTill({ touch: true });
-  await scanAll("RIZ");
+  await scannerIs("prêt");
+  await scanField().fill("RIZ");
+  await scan("HUILE");
+  await expectTicket("1 Riz", "1 Huile");
   await tool("Remises & promos").click();
   await field("Code promo").tap();
   await touchKeyboard().waitFor();
-  const release = holdReplies("promotion-codes:validate-code");
-  await scan("INCONNU");
   await scan("HUILE");
-  await expectTicket("1 Riz", "1 Huile");
+  await expectTicket("1 Riz", "2 Huile");
+  const release = holdReplies("promotion-codes:validate-code");
+  await field("Code promo").fill("INCONNU");
+  await field("Code promo").press("Enter");
+  await scan("HUILE");
+  await expectTicket("1 Riz", "3 Huile");
   release();
   await waitForToast("Code promo introuvable.");
 
@@ -309,13 +315,13 @@ test("the code after a coupon, a discount or a customer's name is an article", a
   await pressKeys(..."100");
   await page.keyboard.press("Enter");
   await scan("HUILE");
-  await expectTicket("1 Riz", "3 Huile");
-  await expectAmount("Total", 2400);
+  await expectTicket("1 Riz", "5 Huile");
+  await expectAmount("Total", 3400);
 
   await tool("Client").tap();
   await field("Recherche clients").fill("Afi");
   for (const _ of [1, 2]) await scan("HUILE");
-  await expectTicket("1 Riz", "5 Huile");
+  await expectTicket("1 Riz", "7 Huile");
   expect(await field("Recherche clients").inputValue()).toBe("");
 });
 

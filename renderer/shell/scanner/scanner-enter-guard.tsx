@@ -93,6 +93,11 @@ function takeScan(
   // The other fields that take codes are searches, in which a name may have been typed just before.
   const isOnlyForCodes = field?.matches("[data-codes=keep], [data-pos-scanner-input]");
   const beginning = isOnlyForCodes ? textOf(before.filter(({ landing }) => landing.target === field)) : "";
+  // What stood typed in the till's scan field, without its Enter, is a code of its own.
+  if (field?.matches("[data-pos-scanner-input]")) {
+    const standing = field.value.slice(0, Math.max(0, field.value.lastIndexOf(beginning + code)));
+    if (standing !== "") window.dispatchEvent(new CustomEvent(strayScanEvent, { detail: standing }));
+  }
   if (field) replaceText(field, beginning + code);
   // A secret may have been typed after all, and nobody is to read it.
   else if (target.matches("[data-secret]")) offer(null, () => reportUnused("•••"));

@@ -103,7 +103,8 @@ function PromotionCodeForm() {
         <Input
           id={id}
           keyboard="code"
-          takesCodes
+          // The till tells a coupon from an article, wherever they are scanned.
+          rejectsCodes
           maxLength={120}
           spellCheck={false}
           autoFocus={!canDiscount}

@@ -1,6 +1,7 @@
 import { applicationErrorCode, errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
 import { withColon } from "../../../shell/format.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import { applyPromotionCode } from "../quick-actions/discount-actions.ts";
 import { isScannerBlocked, isStarting } from "../store/state.ts";
 import { lookUp, type Till, until } from "../store/till.ts";
@@ -44,8 +45,11 @@ async function runScannerSearch(till: Till, code: string, epoch: number): Promis
     () => till.service.products.resolveScan({ token: till.token, query: code }),
     () => till.get().scanEpoch === epoch,
   );
-  if (found?.isPromotionCode) await applyPromotionCode(till, code);
-  else if (found) applyScan(till, code, found);
+  if (found?.isPromotionCode) {
+    // The keys for its field would cover the means of payment.
+    emitWindowEvent(closeTouchKeyboardEvent);
+    await applyPromotionCode(till, code);
+  } else if (found) applyScan(till, code, found);
   else reportInterruptedScan(till);
 }
 
