@@ -68,9 +68,11 @@ export async function refreshSuspendedList(till: Till): Promise<void> {
   }
 }
 
-/** Expired tickets leave the count within a minute, and the open list is read again as often. */
+/** Expired tickets leave the count within a minute between two sales, and the open list is read again as often. */
 export function watchSuspendedTickets(till: Till): () => void {
-  const clock = setInterval(() => till.set({ suspensionNow: Date.now() }), minuteMs);
+  // The notice of those that have expired would move a ticket under the cashier's finger.
+  const tick = () => isBegun(till.get().ticket) || till.set({ suspensionNow: Date.now() });
+  const clock = setInterval(tick, minuteMs);
   const stopPolling = watch(
     till,
     ({ dialog, isLocked }) => [dialog?.kind === "suspendedList" && !isLocked],
