@@ -24,6 +24,7 @@ import {
   searchField,
   sidePanel,
   signOut,
+  typeAndScan,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -194,9 +195,8 @@ test("an order is typed from field to field, and scanned on while a price has th
   await scan("6180000000225");
   // What is typed next is the price of this article.
   await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").waitFor();
-  await page.keyboard.type("45");
   const release = holdReplies("products:list");
-  await scan("6180000000690");
+  await typeAndScan("45", "6180000000690");
   await page.keyboard.type("720", { delay: 100 });
   release();
   await expect.poll(() => field("Quantité commandée Beurre 200 g").inputValue()).toBe("2");
