@@ -133,6 +133,7 @@ test("on a low screen the last article and the field in use stay in sight, and t
   await press([{ x: client.x, y: client.y - 8 }, 0, 60]);
   await scan(generatedCodes[0]?.code ?? "");
   await touchKeyboard().waitFor({ state: "detached" });
+  await field("Code promo").waitFor({ state: "detached" });
   await press([client, 0, 60]);
   await field("Recherche clients").waitFor();
   await button("+ Nouveau client").tap();

@@ -1,10 +1,10 @@
 import { applicationErrorCode, errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
 import { withColon } from "../../../shell/format.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
-import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
-import { applyPromotionCode } from "../quick-actions/discount-actions.ts";
+import { applyPromotionCode, expectArticle } from "../quick-actions/discount-actions.ts";
 import { isScannerBlocked, isStarting } from "../store/state.ts";
 import { lookUp, type Till, until } from "../store/till.ts";
+import { submitPanel } from "../store/typed-text.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
 import { addSellable, reportNotAdded } from "../ticket/ticket-actions.ts";
 
@@ -46,8 +46,7 @@ async function runScannerSearch(till: Till, code: string, epoch: number): Promis
     () => till.get().scanEpoch === epoch,
   );
   if (found?.isPromotionCode) {
-    // The keys for its field would cover the means of payment.
-    emitWindowEvent(closeTouchKeyboardEvent);
+    if (till.get().quickAction === "discounts" && submitPanel()) expectArticle(till);
     await applyPromotionCode(till, code);
   } else if (found) applyScan(till, code, found);
   else reportInterruptedScan(till);
