@@ -1,6 +1,5 @@
 import path from "node:path";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { skipNumbersOfToday } from "../../sales/checkout/sale-reference.ts";
 import { type BackupActor, backupAuditMetadata, writeBackupAudit } from "../audit.ts";
 import { type BackupPackage, totalSizeBytes } from "../manifest.ts";
 
@@ -25,9 +24,7 @@ export interface CompletedRestore extends Restore {
 /** Writes the backup record and the audit entry into the restored database, unless it has them already. */
 export function recordRestore(restore: CompletedRestore): void {
   transaction(() => {
-    if (getDatabaseClient().one("BackupRecord", { id: restore.recordId })) return;
-    insertRows(restore);
-    skipNumbersOfToday();
+    if (!getDatabaseClient().one("BackupRecord", { id: restore.recordId })) insertRows(restore);
   });
 }
 

@@ -6,7 +6,7 @@ import { returnReferenceV2 } from "../../catalog/references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
-import { referenceCodes } from "../../sales/checkout/sale-reference.ts";
+import { lastNumberBeforeRestore, referenceCodes } from "../../sales/checkout/sale-reference.ts";
 import { requireCashDay } from "../sessions/open-session.ts";
 import type { ReturnPreview, ReturnPreviewItem } from "./return-preview.ts";
 import { buildReturnTaxLines } from "./return-taxes.ts";
@@ -76,6 +76,6 @@ function nextReturnReference(storeId: string, registerCode: string, at: Date): s
   const highest = getDatabaseClient()
     .many("SaleReturn", { reference: is({ gte: numbered(1), lte: numbered(999_999) }) })
     // A return from another till whose reference was taken here carries a suffix, and is no number of ours.
-    .reduce((most, { reference }) => Math.max(most, Number(digitsOf(reference)) || 0), 0);
+    .reduce((most, { reference }) => Math.max(most, Number(digitsOf(reference)) || 0), lastNumberBeforeRestore(at));
   return numbered(highest + 1);
 }

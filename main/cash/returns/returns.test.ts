@@ -159,8 +159,8 @@ describe("a return", () => {
     await expect(returnGoods(partial, sale, [1])).rejects.toThrow("FORBIDDEN");
   });
 
-  test("is numbered on from the till's highest number of the day, also after the clock was set back", async () => {
-    const sale = await sell(shop, [rice(4)]);
+  test("is numbered on from the till's highest number of the day, also after the clock was set back or a backup restored", async () => {
+    const sale = await sell(shop, [rice(5)]);
     const returnAt = async (minute: number) => {
       shop.setTime(new Date(2024, 2, 14, 0, minute));
       return (await returnGoods({ ...shop, token: shop.signInWith(everyReturnRight) }, sale, [1])).returnNumber;
@@ -172,6 +172,12 @@ describe("a return", () => {
     getDatabaseClient().upsert("CloudConnectionSettings", ["id"], { id: "local", ...enrolment }, enrolment);
     expect(await returnAt(50)).toMatch(/D[0-9A-F]{12}-20240314-000001$/);
     getDatabaseClient().update("CloudConnectionSettings", {}, { deviceId: null });
+
+    // The second one when the clock was a year ahead.
+    for (const createdAt of [new Date(2024, 2, 14, 0, 55), new Date(2025, 2, 14)]) {
+      getDatabaseClient().insert("BackupRecord", { fileName: "", path: "", status: "RESTORED", createdAt });
+    }
+    expect(await returnAt(56)).toMatch(/-20240314-003301$/);
   });
 });
 
