@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import {
+  chmodSync,
   cpSync,
   existsSync,
   mkdirSync,
@@ -236,22 +237,27 @@ test("what a person has brought, or moved away and back, makes way for no newer 
   for (let age = 1; age <= 32; age++) copyPackage(model, `day-${age}`, age);
   const [moved, stick] = [path.join(backups(), "day-32.backup"), path.join(shop.dataDirectory, "stick")];
   renameSync(moved, stick);
+  await create();
   cpSync(stick, path.join(backups(), "copy.backup"), { recursive: true });
   renameSync(stick, moved);
+  // Some programs do this to every folder.
+  chmodSync(path.join(backups(), "day-28.backup"), 0o755);
   await create();
   const left = readdirSync(backups());
   expect(left).toHaveLength(32);
-  expect(left).toEqual(expect.arrayContaining(["copy.backup", "day-32.backup", "day-28.backup"]));
+  expect(left).toEqual(expect.arrayContaining(["copy.backup", "day-32.backup", "day-27.backup"]));
 });
 
-test("of the backups of an earlier version, which kept no list, those make way that have not moved", async () => {
+test("of the backups of an earlier version, which kept no list, the 30 newest make way", () => {
   emptyBackupFolder();
   getDatabaseClient().delete("BackupRecord", {});
-  const [stayed, moved] = [await create(), await create()];
-  getDatabaseClient().update("BackupRecord", { id: moved.id }, { createdAt: daysFromNow(-2) });
-  rmSync(path.join(shop.dataDirectory, "data/placed-backups.json"));
-  const packages = [stayed, moved].map(({ fileName }) => ({ path: path.join(backups(), fileName) }));
-  expect(onlyPlaced(packages)).toEqual(packages.slice(0, 1));
+  rmSync(path.join(shop.dataDirectory, "data/placed-packages.json"));
+  const packages = Array.from({ length: 31 }, (_, age) => ({ path: path.join(backups(), `day-${age}.backup`) }));
+  for (const [age, { path: folder }] of packages.entries()) {
+    const record = { fileName: path.basename(folder), path: folder, createdAt: daysFromNow(-age) };
+    getDatabaseClient().insert("BackupRecord", { ...record, status: "CREATED" });
+  }
+  expect(onlyPlaced(packages)).toEqual(packages.slice(0, 30));
 });
 
 test("automatic backups go only for room that the shop lacks, and without it no backup is made", async () => {

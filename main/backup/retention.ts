@@ -9,10 +9,9 @@ import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile
 import { writeBackupAudit } from "./audit.ts";
 import { type BackupPackage, receivedPackageName } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
-import { onlyPlaced } from "./placed-packages.ts";
+import { keptPackages, onlyPlaced } from "./placed-packages.ts";
 import { isFree } from "./room.ts";
 
-const keptPackages = 30;
 /** So many of this till's own stay, however full the disk is and however many come from other tills. */
 const leastOwnPackages = 7;
 /** Pre-restore backups are kept 14 days so that a restore can be undone. */

@@ -98,7 +98,7 @@ test("brings the previous database back when the restored one can't be opened", 
     "orvela-pos.db",
     "orvela-pos.db-shm",
     "orvela-pos.db-wal",
-    "placed-backups.json",
+    "placed-packages.json",
     "product-images",
     "promotion-code-encryption.key",
   ]);
