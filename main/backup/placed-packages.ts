@@ -22,7 +22,7 @@ const namesOfEarlierVersion = () =>
     .many("BackupRecord", { status: "CREATED" }, { orderBy: { createdAt: "desc" }, take: keptPackages })
     .map(({ fileName }) => fileName);
 
-/** Call it once the package has its final name. What is away at that moment has been taken, and is the person's from now on. */
+/** Call it once the package has its final name. What somebody has moved away by then is no longer the till's. */
 export function notePlaced(packagePath: string): void {
   const stillThere = readNames().filter((name) => existsSync(path.join(getBackupDirectory(), name)));
   durableWriteJson(listPath(), [...stillThere, path.basename(packagePath)]);

@@ -9,19 +9,18 @@ import { packageFiles } from "./packages.ts";
 /** More than a small shop writes until the next backup, with its logs and what the browser keeps. */
 const roomToSellBytes = 100 * 1024 * 1024;
 
-/** The next update copies the database twice. */
-const staysFree = (databaseBytes: number) => roomToSellBytes + 2 * databaseBytes;
-const databaseBytes = () => statSync(getDatabasePath()).size;
+/** The till starts with it, and sells until somebody has made more. */
+const roomToStartBytes = 20 * 1024 * 1024;
+
 const shopBytes = () => packageFiles.sizeOfData(dataFiles());
 
-/** What must be free before the next backup is made. */
-export const roomForBackup = async (): Promise<number> => (await shopBytes()) + staysFree(databaseBytes());
+/** What must be free before the next backup is made. The next update copies the database twice. */
+export const roomForBackup = async (): Promise<number> =>
+  (await shopBytes()) + roomToSellBytes + 2 * statSync(getDatabasePath()).size;
 
-/** The restored data take the place of the shop's, which are first packed into the pre-restore backup. */
-export async function roomForRestore(restored: BackupManifest): Promise<number> {
-  const freeAfterwards = staysFree(Math.max(restored.database.sizeBytes, databaseBytes()));
-  return totalSizeBytes(restored) + Math.max(await shopBytes(), freeAfterwards);
-}
+/** For the pre-restore backup and the restored data. A shop that has lost its database sells nothing before. */
+export const roomForRestore = async (restored: BackupManifest): Promise<number> =>
+  totalSizeBytes(restored) + (await shopBytes()) + roomToStartBytes;
 
 /** A disk that doesn't tell its room counts as one that has enough. */
 export async function isFree(bytes: number): Promise<boolean> {

@@ -3,7 +3,7 @@ import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { changePackagedDatabase } from "../../../test/fixtures/backups.ts";
-import { hasModes, makeNamedPipe, modeOf } from "../../../test/fixtures/file-system.ts";
+import { hasModes, limitDiskRoom, makeNamedPipe, modeOf } from "../../../test/fixtures/file-system.ts";
 import { openSession } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -127,6 +127,8 @@ test("a restore brings back the data, loses no concurrent write and requires a r
     writeFileSync(inPackage(backup, "..", name, "orvela-pos.db"), "damaged");
   }
   const printed = nextReference();
+  // Too little for another backup, but a shop may have nothing left to sell with.
+  limitDiskRoom({ freeBytes: 50e6, bytesPerFolder: 0 });
 
   const restoring = restore(backup.id, "RESTAURER", token);
   await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(
