@@ -17,10 +17,10 @@ export function settleCategoryIds(event: ReceivedEvent): void {
   const categories = rowsTagged("CATEGORY", rows);
   const sentIds = categories.map((row) => localIdOf("Category", row));
   // One that is found can be the parent of others.
-  while (categories.some((row) => findTwin(row, storeId, sentIds)));
+  while (categories.some((row) => findTwin(row, event, storeId, sentIds)));
 }
 
-function findTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[]): boolean {
+function findTwin(row: ReceivedRow, event: ReceivedEvent, storeId: string, sentIds: readonly string[]): boolean {
   if (rowExists("Category", localIdOf("Category", row))) return false;
   const { name, kind = "PRODUCT", deletedAt } = fieldsOf("Category", row, ["name", "kind", "deletedAt"]);
   const parentId = mappedLocalId("Category", row.parentId);
@@ -31,10 +31,17 @@ function findTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[])
   const twin = getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
   if (!twin) return false;
   if (isUnsent(twin.id)) writeCloudData(() => takeId(twin.id, row));
+  else if (isInOtherChunk(twin.id, event)) return false;
   // Earlier versions of the application kept their own id for a category that the cloud had under another.
   else rememberCloudEntityId("Category", row.id, twin.id);
   return true;
 }
+
+/** The sender then has it as well. More than a hundred categories fill several chunks. */
+const isInOtherChunk = (id: string, { aggregateId }: ReceivedEvent): boolean =>
+  getDatabaseClient().query(sql`
+    SELECT 1 FROM SyncInbox WHERE changeType = 'CATALOG_SNAPSHOT_V1' AND aggregateId <> ${aggregateId}
+      AND instr(payloadJson, ${`"id":"${id}"`}) > 0 LIMIT 1`).length > 0;
 
 /** The cloud does not have it yet. */
 function isUnsent(localId: string): boolean {

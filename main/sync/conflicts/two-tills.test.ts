@@ -745,6 +745,18 @@ describe("categories and codes that change hands", () => {
       },
     ],
     [
+      "a category is given the name of one that lies in another chunk, and the other till edits that one",
+      async () => {
+        const id = await save(a, { name: "Café" });
+        const { storeId } = a.database.get("Category", { id });
+        for (let count = 0; count < 100; count++) a.database.insert("Category", { storeId, name: `Rayon ${count}` });
+        await settle();
+        await save(b, { id, name: "Café moulu" });
+        await save(b, { name: "Café" });
+        await save(a, { id, name: "Café", description: "En grains" });
+      },
+    ],
+    [
       "a category is entered on both tills, and renamed on one before it has that of the other",
       async () => {
         const id = await save(a, { name: "Boissons" });
