@@ -29,9 +29,8 @@ function findTwin(row: ReceivedRow, event: ReceivedEvent, storeId: string, sentI
   if (parentId === null && (row.parentId || deletedAt)) return false;
   const sameName = { storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
   const twin = getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
-  if (!twin) return false;
+  if (!twin || isInOtherChunk(twin.id, event)) return false;
   if (isUnsent(twin.id)) writeCloudData(() => takeId(twin.id, row));
-  else if (isInOtherChunk(twin.id, event)) return false;
   // Earlier versions of the application kept their own id for a category that the cloud had under another.
   else rememberCloudEntityId("Category", row.id, twin.id);
   return true;
@@ -44,10 +43,9 @@ const isInOtherChunk = (id: string, { aggregateId }: ReceivedEvent): boolean =>
       AND instr(payloadJson, ${`"id":"${id}"`}) > 0 LIMIT 1`).length > 0;
 
 /** The cloud does not have it yet. */
-function isUnsent(localId: string): boolean {
-  const held = readNote(noteTypes.unsentEdit({ name: "Category" }), localId);
-  if (held !== null) return held === "";
-  return !getDatabaseClient().one("CloudEntityMap", { entityType: "Category", localId });
+function isUnsent(id: string): boolean {
+  const kind = { name: "Category" };
+  return !(readNote(noteTypes.unsentEdit(kind), id) ?? readNote(noteTypes.record(kind), id));
 }
 
 /** All workstations then know the category by one id, also after one of them has renamed it. */

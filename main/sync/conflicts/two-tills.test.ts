@@ -766,6 +766,24 @@ describe("categories and codes that change hands", () => {
       },
     ],
     [
+      "the same, where the till with the later one was not allowed to send it at first",
+      async () => {
+        const [device = expect.fail("no device")] = cloud.store.devices;
+        const { capabilities } = device;
+        cloud.isOffline = true;
+        await save(a, { name: "Épices" });
+        await syncTill(a);
+        cloud.isOffline = false;
+        device.capabilities = ["sync:read"];
+        await syncTill(a);
+        const id = await save(b, { name: "Épices" });
+        for (const till of [b, a]) await syncTill(till);
+        device.capabilities = capabilities;
+        await save(b, { id, name: "Épices moulues" });
+        await syncTill(a);
+      },
+    ],
+    [
       "a barcode is given to a new product, and the other till edits the old one",
       async () => {
         const id = await saveProduct(a, { name: "Cola", barcode: "6180000000024" });
