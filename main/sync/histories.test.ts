@@ -54,7 +54,8 @@ const unfinishedEvents = (db: DatabaseClient) =>
 const unexplainedTotals = (db: DatabaseClient) =>
   db.query(sql`
     SELECT name FROM Product own
-    WHERE stockQuantity <> (SELECT total(quantity) FROM StockMovement WHERE productId = own.id)
+    WHERE stockQuantity <> (SELECT total(quantity) FROM StockMovement
+      WHERE productId = own.id AND (variantId IS NOT NULL OR NOT own.hasVariants))
     UNION ALL SELECT name FROM Customer own
     WHERE balanceDueCents <> (SELECT total(amountCents) FROM CustomerCreditMovement WHERE customerId = own.id)`);
 

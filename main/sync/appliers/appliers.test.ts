@@ -318,6 +318,12 @@ describe("operations", () => {
     expect(db.get("StockMovement", { id: "loss" }).createdById).toBeNull();
   });
 
+  test("a movement from before the product had variants, which arrives after them, leaves their sum", async () => {
+    const total = stockOf("shirt");
+    await receive([movement("first", { productId: "shirt", quantity: 60 })]);
+    expect(stockOf("shirt")).toBe(total);
+  });
+
   test("two copies of a cancellation that come before their sale restock once, and find the sale later", async () => {
     await sendChanges();
     const before = stockOf("rice");
