@@ -723,6 +723,15 @@ describe("categories and codes that change hands", () => {
   ) => (await request("products:save", { token, product: { salePriceCents: 500, taxable: true, ...product } })).id;
   const addTax = ({ request, token }: Till, name: string) =>
     request("taxes:createCategory", { token, category: { name, code: "T-1" } });
+  const passNameOn = async (name: string, othersBetween = 0) => {
+    const id = await save(a, { name });
+    const { storeId } = a.database.get("Category", { id });
+    for (let n = 0; n < othersBetween; n++) a.database.insert("Category", { storeId, name: `Rayon ${n}` });
+    await settle();
+    await save(b, { id, name: `${name} moulu` });
+    await save(b, { name });
+    await save(a, { id, name, description: "En grains" });
+  };
 
   test.each<[string, () => Promise<unknown>]>([
     [
@@ -734,28 +743,8 @@ describe("categories and codes that change hands", () => {
         await save(a, { name: "École" });
       },
     ],
-    [
-      "a category is renamed and its name given to a new one, and the other till edits it",
-      async () => {
-        const id = await save(a, { name: "Thé" });
-        await settle();
-        await save(b, { id, name: "Tisanes" });
-        await save(b, { name: "Thé" });
-        await save(a, { id, name: "Thé", description: "Vert et noir" });
-      },
-    ],
-    [
-      "a category is given the name of one that lies in another chunk, and the other till edits that one",
-      async () => {
-        const id = await save(a, { name: "Café" });
-        const { storeId } = a.database.get("Category", { id });
-        for (let count = 0; count < 100; count++) a.database.insert("Category", { storeId, name: `Rayon ${count}` });
-        await settle();
-        await save(b, { id, name: "Café moulu" });
-        await save(b, { name: "Café" });
-        await save(a, { id, name: "Café", description: "En grains" });
-      },
-    ],
+    ["a category is renamed and its name given to a new one, and the other till edits it", () => passNameOn("Poivre")],
+    ["the same, where the two lie in different chunks", () => passNameOn("Café", 100)],
     [
       "a category is entered on both tills, and renamed on one before it has that of the other",
       async () => {
