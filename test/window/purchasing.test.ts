@@ -197,6 +197,8 @@ test("an order is typed from field to field, and scanned on while a price has th
   await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").waitFor();
   const release = holdReplies("products:list");
   await typeAndScan("45", "6180000000690");
+  // No hand is quicker than this.
+  await searchField().and(page.locator(":focus")).waitFor();
   await page.keyboard.type("720", { delay: 100 });
   release();
   await expect.poll(() => field("Quantité commandée Beurre 200 g").inputValue()).toBe("2");
