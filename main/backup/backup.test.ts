@@ -239,13 +239,15 @@ test("what a person has brought, or moved away and back, makes way for no newer 
   renameSync(moved, stick);
   await create();
   cpSync(stick, path.join(backups(), "copy.backup"), { recursive: true });
+  // The till has just removed its own package of that name.
+  cpSync(stick, path.join(backups(), "day-31.backup"), { recursive: true });
   renameSync(stick, moved);
   // Some programs do this to every folder.
   chmodSync(path.join(backups(), "day-28.backup"), 0o755);
   await create();
   const left = readdirSync(backups());
-  expect(left).toHaveLength(32);
-  expect(left).toEqual(expect.arrayContaining(["copy.backup", "day-32.backup", "day-27.backup"]));
+  expect(left).toHaveLength(33);
+  expect(left).toEqual(expect.arrayContaining(["copy.backup", "day-32.backup", "day-31.backup", "day-27.backup"]));
 });
 
 test("of the backups of an earlier version, which kept no list, the 30 newest make way", () => {

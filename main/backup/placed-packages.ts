@@ -22,10 +22,13 @@ const namesOfEarlierVersion = () =>
     .many("BackupRecord", { status: "CREATED" }, { orderBy: { createdAt: "desc" }, take: keptPackages })
     .map(({ fileName }) => fileName);
 
-/** Call it once the package has its final name. What somebody has moved away by then is no longer the till's. */
-export function notePlaced(packagePath: string): void {
+/**
+ * Call it once a package has its final name, and after old ones were removed. What is not there by then is no longer the
+ * till's if somebody brings it back.
+ */
+export function notePlaced(...packagePaths: string[]): void {
   const stillThere = readNames().filter((name) => existsSync(path.join(getBackupDirectory(), name)));
-  durableWriteJson(listPath(), [...stillThere, path.basename(packagePath)]);
+  durableWriteJson(listPath(), [...stillThere, ...packagePaths.map((placed) => path.basename(placed))]);
 }
 
 export function onlyPlaced<Package extends { path: string }>(packages: readonly Package[]): Package[] {

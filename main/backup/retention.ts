@@ -9,7 +9,7 @@ import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile
 import { writeBackupAudit } from "./audit.ts";
 import { type BackupPackage, receivedPackageName } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
-import { keptPackages, onlyPlaced } from "./placed-packages.ts";
+import { keptPackages, notePlaced, onlyPlaced } from "./placed-packages.ts";
 import { isFree } from "./room.ts";
 
 /** So many of this till's own stay, however full the disk is and however many come from other tills. */
@@ -60,6 +60,7 @@ async function removeOldestUntil(
     if (await removePackage(found.path)) removed.unshift(found);
   }
   if (removed.length === 0) return;
+  notePlaced();
   writeBackupAudit({
     action: "BACKUP_RETENTION_CLEANED",
     storeId,
