@@ -409,14 +409,16 @@ test("what stands typed is on the ticket before its panel closes and before mone
   const before = countSales();
   for (const _ of "12") await press("F9");
   await expectTicket("1 Riz", "1 Huile");
-  await expectAmount("Total", 1250);
+  await scan("HUILE");
+  await expectTicket("1 Riz", "2 Huile");
+  await expectAmount("Total", 1750);
   await discounts.tap();
   await discount.fill("50");
   await press("F9");
-  await expectAmount("Total", 1450);
+  await expectAmount("Total", 1950);
   expect(countSales()).toBe(before);
   await pay();
-  await expectAmount("À rendre au client", 550);
+  await expectAmount("À rendre au client", 50);
 });
 
 test("the change follows a ticket that shrinks or grows after cash was taken", async () => {

@@ -52,7 +52,7 @@ const doublePressEnds = () => new Promise((resolve) => setTimeout(resolve, 600))
 async function showWhatIsNew(till: Till, shown: TillState): Promise<void> {
   await until(till, ({ busy, lookUps }) => busy !== "payment" && lookUps === 0);
   if (isOccupied(till.get())) return;
-  till.set({ busy: "checkout" });
+  till.set({ busy: "newTotal" });
   await confirmPrice(till);
   const text = newTotalText(till, shown);
   if (text) till.notify(text, "neutral");

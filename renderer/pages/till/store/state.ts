@@ -61,7 +61,7 @@ export interface TillState extends Surroundings {
   quickAction: QuickAction | null;
   entry: Entry | null;
   dialog: Dialog | null;
-  busy: "payment" | "checkout" | "recovery" | null;
+  busy: "payment" | "newTotal" | "checkout" | "recovery" | null;
   /** A look-up counts only while this number is the one that was read when its code was submitted. */
   scanEpoch: number;
   /** Codes and customers that the service is still looking up. */
@@ -130,7 +130,7 @@ export const initialState = (surroundings: Surroundings): TillState => ({
 /** Nothing may be started: the session is locked, a checkout or a recovery action runs, or a payment awaits its price. */
 export const isOccupied = (state: TillState): boolean => state.isLocked || state.busy !== null;
 
-/** A payment that awaits its price still covers what is scanned meanwhile. The product cards only help to find articles. */
+/** What is scanned still counts while a payment awaits its price, a new total is read, or the product cards are open. */
 export const isScannerBlocked = ({ isLocked, busy, dialog }: TillState): boolean =>
   isLocked || busy === "checkout" || busy === "recovery" || (dialog !== null && dialog.kind !== "catalog");
 
