@@ -18,6 +18,7 @@ import {
   fakeReplies,
   field,
   heading,
+  isUncovered,
   link,
   openSignedInPage,
   page,
@@ -131,6 +132,13 @@ test("a number that can't be stored stays in its field until it is put right or 
   await length.fill("1 440");
   await saveSection();
   expect(stored().sessionAbsoluteTimeoutMinutes).toBe(1440);
+});
+
+test("every choice for the receipt is in sight on a narrow screen, also in Portuguese", async () => {
+  getDatabaseClient().update("CompanySettings", {}, { displayLanguage: "pt" });
+  await openSignedInPage(shop, { path: "/settings", touch: false, size: { width: 1024, height: 600 } });
+  await button("Recibo").click();
+  expect(await isUncovered(button("Auto"))).toBe(true);
 });
 
 test("the receipt preview follows the draft, and shows the logo once it is saved", async () => {
