@@ -208,7 +208,7 @@ test("a stored code is revealed anew for each use, and its campaign is exported 
 });
 
 test("the first list shows a promotion to come with its start, and all its buttons, also where it is narrow", async () => {
-  await addPromotion(shop, { name: "Carnaval", triggerType: "CODE", startsAt: "2099-02-01T08:00:00.000Z" });
+  await addPromotion(shop, { name: "Carnaval", triggerType: "CODE", startsAt: new Date(2099, 1, 1).toISOString() });
   await openSignedInPage(shop, { path, touch: true, size: { width: 1024, height: 600 } });
   await waitForText("01/02/2099", row("Carnaval"));
   expect(await isUncovered(button("Archiver", row("Carnaval")))).toBe(true);
