@@ -12,7 +12,7 @@ import { isPriceAwaited } from "./ticket/totals.ts";
 
 vi.stubGlobal("localStorage", { getItem: () => "fr" });
 vi.stubGlobal("document", { documentElement: { lang: "fr" }, querySelector: () => null });
-vi.stubGlobal("window", { dispatchEvent: () => {} });
+vi.stubGlobal("window", { dispatchEvent: () => true });
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 

@@ -9,8 +9,7 @@ import { type Till, until } from "./till.ts";
 const submitTypedEvent = "orvela-pos-submit-typed";
 
 /** Submits what is typed in the open panel. False when a field refuses it: the text then stays in sight with its fault. */
-export const submitPanel = (): boolean =>
-  window.dispatchEvent(new Event(submitTypedEvent, { cancelable: true })) !== false;
+export const submitPanel = (): boolean => window.dispatchEvent(new Event(submitTypedEvent, { cancelable: true }));
 
 /** The same, with the code that stands in the scan field. */
 export function submitTyped(): boolean {
