@@ -161,12 +161,16 @@ test("returns scanned goods with a split refund that a manager approves", async 
 
   await button("Ajouter un mode").click();
   await field("Mode 2").selectOption("CARD");
+  await field("Référence").last().focus();
+  await scan("TPE-778812");
   await field("Montant").last().fill("12,5");
   await waitForText("ne peut pas dépasser le total du retour");
   await field("Montant").first().fill("17.5");
   await field("Raison du retour").tap();
   await expect.poll(() => isUncovered(field("Identifiant manager"))).toBe(true);
-  await field("Identifiant manager").fill(manager.managerUsername);
+  // From the manager's badge.
+  await field("Identifiant manager").focus();
+  await scan(manager.managerUsername);
   await field("PIN manager").tap();
   await pressKeys(..."0000");
   expect(await field("PIN manager").inputValue()).toBe("0000");
@@ -185,10 +189,9 @@ test("returns scanned goods with a split refund that a manager approves", async 
 
   const stored = returnOf(sale.id);
   expect(stored.items).toMatchObject([{ quantity: 3, restockable: false, reason: "Sac percé" }]);
-  expect(stored.refunds.map(({ method, amountCents }) => `${method} ${amountCents}`).sort()).toEqual([
-    "CARD 1250",
-    "CASH 1750",
-  ]);
+  expect(
+    stored.refunds.map(({ method, amountCents, reference }) => `${method} ${amountCents} ${reference}`).sort(),
+  ).toEqual(["CARD 1250 TPE-778812", "CASH 1750 null"]);
   await button("Ouvrir la vente").click();
   await link(stored.reference).click();
   await waitForText("Non revendable");
@@ -412,12 +415,13 @@ test("settles the credit of the customer who is shown, also when the list no lon
   await field("Montant").fill("60");
   expect(await button("Enregistrer le règlement").isDisabled()).toBe(true);
   await field("Montant").fill("12,5");
-  await field("Référence").fill("R1");
+  await field("Référence").fill("Virement ");
+  await scan("TX99887766");
   await field("Note", dialog()).fill("Acompte");
   await button("Enregistrer le règlement").click();
   await waitForText("Crédit réduit", sidePanel());
   await button("Régler crédit").and(page.locator(":focus")).waitFor();
-  await waitForText("Cash - R1 : Acompte", sidePanel());
+  await waitForText("Cash - Virement TX99887766 : Acompte", sidePanel());
   expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
   await button("Fidélité", sidePanel()).click();
   await expectText(record("Achat"), "-3 pts -3,00 $");

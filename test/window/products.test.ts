@@ -156,6 +156,26 @@ test("creates a product with variants, the last of them not even added", async (
   expect(await row("Pagne").innerText()).toContain("1 variante(s)");
 });
 
+test("a code takes the place of a barcode and stays in a description, but not in a name or a price", async () => {
+  await button("Nouveau produit").click();
+  await field("Nom du produit").waitFor();
+  const invoice = `https://facture.example/?numero=${"0123456789".repeat(12)}`;
+  for (const [name, typed, correction, code, left] of [
+    ["Code-barres", "6190000000452", "Control+a", "6180000000690", "6180000000690"],
+    ["Code-barres", "x", "Backspace", "6180000000690", "6180000000690"],
+    ["Nom du produit", "Pagne", "End", invoice, "Pagne"],
+    ["Prix vente", "4500", "End", "6180000000522", "4500"],
+    ["Description", "Lot ", "End", "SN-2291", "Lot SN-2291"],
+  ] as const) {
+    await field(name).fill("");
+    await field(name).pressSequentially(typed, { delay: 100 });
+    // The hand is still on the keys when the scanner beeps.
+    await page.keyboard.press(correction, { delay: 150 });
+    await scan(code);
+    await expect.poll(() => field(name).inputValue(), { message: name }).toBe(left);
+  }
+});
+
 test("a filter pressed while a search is being typed counts, and the keyboard stays where it was", async () => {
   await button("Filtres").click();
   await searchField().pressSequentially("riz");

@@ -64,7 +64,8 @@ test("creates a supplier, after a conflict and a refusal that both show in the d
   await button("Créer le fournisseur").click();
   await waitForText("Un fournisseur avec ce nom existe déjà", dialog());
   await field("Nom").fill("Ferme Sika");
-  await scan("6180000000690");
+  await field("Notes").click();
+  await scan("IFU-3201900");
   await field("Email").fill("sika");
   await button("Créer le fournisseur").click();
   await waitForText("Email invalide.", dialog());
@@ -206,13 +207,12 @@ test("an order is typed from field to field, and scanned on while a price has th
   expect(await field("Prix d’achat Sucre en poudre 1 kg").inputValue()).toBe("45");
   expect(await price.inputValue()).toBe("600");
   await searchField().fill("");
-  await field("Référence facture").fill("FA-1");
-  await scan("6180000000225");
-  await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("2");
-  expect(await field("Référence facture").inputValue()).toBe("FA-1");
+  await field("Référence facture").fill("FA-");
+  await scan("2026-1");
   await field("Rechercher fournisseur").click();
   await scan("6180000000225");
-  await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("3");
+  await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("2");
+  expect(await field("Référence facture").inputValue()).toBe("FA-2026-1");
   expect(await page.getByText("Non sélectionné").count()).toBe(0);
 
   const sandals = productNamed("Sandales");

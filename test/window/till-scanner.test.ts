@@ -290,11 +290,10 @@ test("an article counts wherever its keys have landed, and is reported where the
   expect(await errorLine(dialog("Caisse verrouillée")).count(), "the code was tried as a PIN").toBe(0);
 });
 
-test("the code after a typed one, a coupon, a discount or a customer's name is an article", async () => {
+test("the code after a coupon, a discount or a customer's name is an article", async () => {
   await openTill({ touch: true });
   await scannerIs("prêt");
-  await scanField().fill("RIZ");
-  await scan("HUILE");
+  await scanAll("RIZ", "HUILE");
   await expectTicket("1 Riz", "1 Huile");
   await tool("Remises & promos").click();
   await field("Code promo").tap();

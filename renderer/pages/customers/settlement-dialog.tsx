@@ -14,11 +14,11 @@ import {
   Button,
   CancelButton,
   ChoiceField,
-  Field,
   Figure,
   Modal,
   Money,
   Outcome,
+  ReferenceField,
   TextAreaField,
 } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
@@ -121,13 +121,7 @@ export function SettlementDialog({ customer, balanceCents, onClose, onSettled, o
           value={method}
           onValue={setMethod}
         />
-        <Field
-          {...field("reference")}
-          label={t("customers.form.reference")}
-          placeholder={optional}
-          maxLength={120}
-          rejectsCodes={false}
-        />
+        <ReferenceField {...field("reference")} label={t("customers.form.reference")} placeholder={optional} />
         <TextAreaField
           {...field("note")}
           label={t("customers.form.note")}

@@ -8,9 +8,9 @@ import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-lea
 import {
   Button,
   CancelButton,
-  Field,
   Modal,
   QuantityField,
+  ReferenceField,
   Segmented,
   SelectField,
   TextAreaField,
@@ -111,10 +111,8 @@ export function StockChangeDialog({ opening, targets, onChanged, onClose }: Stoc
           error={change.problem}
           action={form.mode === "DELTA" && <SignButton {...field("delta")} />}
         />
-        <Field
+        <ReferenceField
           label={t(isSupply ? "inventory.supply.invoiceReference" : "inventory.adjust.reference")}
-          maxLength={120}
-          rejectsCodes={false}
           {...field("reference")}
         />
         <TextAreaField

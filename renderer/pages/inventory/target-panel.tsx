@@ -9,9 +9,9 @@ import {
   Card,
   classNames,
   EmptyState,
-  Field,
   Notice,
   QuantityField,
+  ReferenceField,
   ScrollArea,
   Section,
   Segmented,
@@ -123,7 +123,7 @@ export function TargetPanel({
               hint={change.countHint}
               error={change.problem}
             />
-            <Field label={t("inventory.selected.reference")} maxLength={120} {...field("reference")} />
+            <ReferenceField label={t("inventory.selected.reference")} {...field("reference")} />
             <TextAreaField
               className="wide"
               label={t(isSupply ? "inventory.selected.reasonNote" : "inventory.selected.requiredReason")}

@@ -76,7 +76,7 @@ export function ReturnsPage() {
     emitWindowEvent(strayScanEvent, text);
   }
   // Beside the articles, `ItemsStep` takes what is scanned.
-  useStrayScan((code) => !openSale && leave(() => findSale(code)));
+  useStrayScan((code) => leave(() => findSale(code)), !openSale);
 
   function showFlow() {
     setSelectedId(null);

@@ -15,7 +15,7 @@ export { TypedConfirmation } from "./dialogs/typed-confirmation.tsx";
 export { Check, Switch } from "./fields/check.tsx";
 export { ChoiceField } from "./fields/choice-field.tsx";
 export { DateField } from "./fields/date-field.tsx";
-export { Field, FieldLabel, type FieldProps, SelectField, TextAreaField } from "./fields/field.tsx";
+export { Field, FieldLabel, type FieldProps, ReferenceField, SelectField, TextAreaField } from "./fields/field.tsx";
 export { focusField } from "./fields/focus-field.ts";
 export { ImageField, readDataUrl } from "./fields/image-field.tsx";
 export { Input, isTouch } from "./fields/input.tsx";

@@ -10,8 +10,6 @@ const scannerRuns = [
 ];
 /** For which the radio of a scanner may stop in the middle of a code. */
 const longestStallMs = 500;
-/** The till takes no longer ones either. */
-const longestCode = 120;
 
 /** The choice of a suggestion arrives as a key event without a key. */
 type KeyPress = Partial<Pick<KeyboardEvent, "key">> & Pick<KeyboardEvent, "repeat" | "timeStamp">;
@@ -20,13 +18,13 @@ interface Keystroke<Landing> {
   key: string;
   /** Since the key before. */
   pauseMs: number;
+  /** Where it has landed. */
   landing: Landing;
 }
 
 export interface Scan<Landing> {
   code: string;
-  /** Where each key of the code has landed. */
-  landings: readonly Landing[];
+  keys: readonly Keystroke<Landing>[];
   /** The keys of the half second before: a hand's, or the first ones of a scanner whose radio has stopped. */
   before: readonly Keystroke<Landing>[];
 }
@@ -64,13 +62,12 @@ export function createScanDetector<Landing>() {
     lastMs = endsCode(press) ? Number.NEGATIVE_INFINITY : timeStamp;
     // A key that is held comes from a hand.
     const recent = pauseMs > longestStallMs ? [] : strokes;
-    strokes = repeat ? [] : [...recent, { key, pauseMs, landing }].slice(-longestCode - 1);
+    strokes = repeat ? [] : [...recent, { key, pauseMs, landing }];
     if (!endsCode(press)) return null;
-    const scanned = findScanned(strokes).slice(0, -1);
-    const before = strokes.slice(0, -1 - scanned.length);
+    const keys = findScanned(strokes).slice(0, -1);
+    const before = strokes.slice(0, -1 - keys.length);
     strokes = [];
-    if (scanned.length === 0) return null;
-    return { code: textOf(scanned), landings: scanned.map((stroke) => stroke.landing), before };
+    return keys.length === 0 ? null : { code: textOf(keys), keys, before };
   }
   /** Whether this key follows the last one as quickly as within a code. */
   const followsAtOnce = (press: KeyPress): boolean =>

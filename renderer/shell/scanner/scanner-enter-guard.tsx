@@ -3,16 +3,15 @@ import { defaultPeripheralConfig, scannerSubmitMatches } from "../../../shared/s
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { useToast } from "../contexts/toast.tsx";
-import { isTouchTarget, type TouchField } from "../touch-keyboard/field.ts";
-import { resetValue, restoreText, writtenText } from "../touch-keyboard/writing.ts";
+import { isTouchTarget, isWritable, type TouchField, touchModeFromTarget } from "../touch-keyboard/field.ts";
+import { isNumericMode } from "../touch-keyboard/keys.ts";
+import { replaceSelection, resetValue, restoreText, type WrittenText, writtenText } from "../touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
 import { createScanDetector, endsCode, type Scan, textOf } from "./burst.ts";
 
 /**
  * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
- * name, or let the next words land in another field. What becomes of the code depends on where it ends, as `data-codes`
- * says: a field can "take" it and act on it, as a search does, "keep" it, or "reject" it. Then the page may use it, or it
- * is reported.
+ * name, or let the next words land in another field. What becomes of the code depends on where it ends (`UseOfCodes`).
  */
 export function ScannerEnterGuard() {
   const { t } = useI18n();
@@ -55,6 +54,8 @@ const hasCaret = (target: Element) => isTouchTarget(target) && target.selectionS
 /** What a key may have changed, and how to take it back. */
 interface Landing {
   target: Element | null;
+  /** What stood in a field for text, and where the caret was. */
+  former?: WrittenText;
   takeBack: () => void;
 }
 
@@ -64,8 +65,8 @@ function landingOn(target: Element | null): Landing {
     return { target, takeBack: () => chooseAgain(target, value) };
   }
   if (isTouchTarget(target) && target.matches("[data-codes]")) {
-    const before = writtenText(target);
-    return { target, takeBack: () => restoreText(target, before) };
+    const former = writtenText(target);
+    return { target, former, takeBack: () => restoreText(target, former) };
   }
   return { target, takeBack: () => {} };
 }
@@ -80,33 +81,24 @@ function chooseAgain(select: HTMLSelectElement, value: string): void {
 function takeScan(
   end: KeyboardEvent,
   target: Element,
-  { code, landings, before }: Scan<Landing>,
+  scan: Scan<Landing>,
   reportUnused: (code: string) => void,
 ): void {
-  const field = isTouchTarget(target) && target.matches("[data-codes=take], [data-codes=keep]") ? target : null;
+  const keys = [...firstKeysOf(scan), ...scan.keys];
+  const isReplaced = target.matches("[data-codes=take], [data-codes=replace]");
   // The first key in each field knows what stood there before. A lock, a payment panel or the answer to the scan before
   // may have moved the focus in the middle of the code.
-  const firstKeys = new Map(landings.toReversed().map((landing) => [landing.target, landing]));
-  if (field) firstKeys.delete(field);
-  for (const { takeBack } of firstKeys.values()) takeBack();
+  const firstLandings = new Map(keys.toReversed().map(({ landing }) => [landing.target, landing]));
+  if (isReplaced) firstLandings.delete(target);
+  for (const { takeBack } of firstLandings.values()) takeBack();
 
-  // The other fields that take codes are searches, in which a name may have been typed just before.
-  const isOnlyForCodes = field?.matches("[data-codes=keep], [data-pos-scanner-input]");
-  const beginning = isOnlyForCodes ? textOf(before.filter(({ landing }) => landing.target === field)) : "";
-  // What stood typed in the till's scan field, without its Enter, is a code of its own.
-  if (field?.matches("[data-pos-scanner-input]")) {
-    const standing = field.value.slice(0, Math.max(0, field.value.lastIndexOf(beginning + code)));
-    if (standing !== "") window.dispatchEvent(new CustomEvent(strayScanEvent, { detail: standing }));
-  }
-  if (field) replaceText(field, beginning + code);
+  const code = textOf(keys);
   // A secret may have been typed after all, and nobody is to read it.
-  else if (target.matches("[data-secret]")) offer(null, () => reportUnused("•••"));
-  else offer(code, () => reportUnused(code));
-
-  if (field?.dataset.codes === "take") {
+  if (!isTaken(target, code)) reportUnused(isSecret(target) ? "•••" : code);
+  if (target.matches("[data-codes=take]")) {
     scanEnds.add(end);
     // The next search replaces this one.
-    field.select();
+    (target as TouchField).select();
     // The keys would cover what the code has found.
     emitWindowEvent(closeTouchKeyboardEvent);
     return;
@@ -115,19 +107,50 @@ function takeScan(
   end.stopPropagation();
 }
 
+/**
+ * Where only codes are typed, the keys of the half second before may be the first ones of this code, if its scanner's radio
+ * has stopped. They still stand right before it then.
+ */
+function firstKeysOf({ keys: [first], before }: Scan<Landing>): Scan<Landing>["before"] {
+  const { target, former } = first?.landing ?? {};
+  if (!former || !target?.matches("[data-codes=replace], [data-pos-scanner-input]")) return [];
+  const standing = former.start === former.end ? former.text.slice(0, former.start) : "";
+  let keys = before.filter(({ landing }) => landing.target === target);
+  while (!standing.endsWith(textOf(keys))) keys = keys.slice(1);
+  return keys;
+}
+
+/** Gives the code to its field or to the page, whichever has a use for it. */
+function isTaken(target: Element, code: string): boolean {
+  const field = isTouchTarget(target) && isWritable(target) ? target : null;
+  const use = field?.dataset.codes;
+  if (field && (use === "take" || use === "replace")) replaceText(field, code);
+  else if (field && use === "keep") replaceSelection(field, code);
+  else if (!isUsedByPage(target, code)) {
+    if (!field || !isForWords(field)) return false;
+    replaceSelection(field, code);
+  }
+  return true;
+}
+
 function replaceText(field: TouchField, code: string): void {
   const text = field.maxLength >= 0 ? code.slice(0, field.maxLength) : code;
   if (field.value !== text) resetValue(field, text);
 }
 
-/** The page may use the code, unless a dialog covers it. */
-function offer(code: string | null, reportUnused: () => void): void {
-  const detail = document.querySelector(".modal") ? null : code;
-  // Later: until React has seen the field get its former text back, the page takes the code for an unsaved change.
-  setTimeout(() => {
-    const isUnused = window.dispatchEvent(new CustomEvent(strayScanEvent, { detail, cancelable: true }));
-    if (isUnused) reportUnused();
-  });
+const isSecret = (target: Element) => target.matches("[data-secret]");
+
+/** A number or a date would be spoilt, and so would a text that refuses codes. */
+const isForWords = (field: TouchField) =>
+  hasCaret(field) &&
+  !isNumericMode(touchModeFromTarget(field)) &&
+  !isSecret(field) &&
+  !field.matches("[data-codes=refuse]");
+
+/** No page gets what may be a secret, or what is scanned while a dialog covers it. */
+function isUsedByPage(target: Element, code: string): boolean {
+  const detail = isSecret(target) || document.querySelector(".modal") ? null : code;
+  return !window.dispatchEvent(new CustomEvent(strayScanEvent, { detail, cancelable: true }));
 }
 
 /** In a field with `takesCodes`, a scanner's Tab does what its Enter does. */

@@ -41,7 +41,6 @@ export function ConnectForm({ connection, onConnection, sending, onBack }: Conne
         label={t("auth.cloudApiUrl")}
         icon={Cloud}
         {...field("apiUrl")}
-        rejectsCodes={false}
         placeholder="https://pos.example.com"
         autoComplete="off"
         autoFocus
@@ -50,7 +49,6 @@ export function ConnectForm({ connection, onConnection, sending, onBack }: Conne
         label={t("auth.activationCode")}
         icon={Lock}
         {...field("activationCode")}
-        rejectsCodes={false}
         pattern=".{8,}"
         autoComplete="one-time-code"
       />

@@ -27,6 +27,7 @@ export function GeneralCard({ choices, taxes, hasVariants, ...formProps }: Gener
           label={t("products.fields.productName")}
           required
           maxLength={productTextLimits.name}
+          data-codes="refuse"
           {...field("name")}
         />
         <PriceFields {...formProps} taxes={taxes} hasVariants={hasVariants} />

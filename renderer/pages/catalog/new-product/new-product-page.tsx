@@ -55,11 +55,13 @@ export function ProductCreatePage() {
   useLeaveGuard(isBegun(draft) && !saving.isBusy, unsavedChangesQuestion(t));
 
   // Whoever scans the article with the price still in hand means its barcode. A later scan may be of the next article.
-  useStrayScan((barcode) => {
-    if ((variant ?? form).barcode) return false;
-    if (variant) setVariant({ ...variant, barcode });
-    else setForm((now) => ({ ...now, barcode }));
-  });
+  useStrayScan(
+    (barcode) => {
+      if (variant) setVariant({ ...variant, barcode });
+      else setForm((now) => ({ ...now, barcode }));
+    },
+    (variant ?? form).barcode === "",
+  );
 
   function addVariant() {
     if (!variant) return;

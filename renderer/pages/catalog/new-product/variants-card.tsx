@@ -104,6 +104,7 @@ function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) 
         required
         autoFocus
         maxLength={productTextLimits.variantName}
+        data-codes="refuse"
         {...field("name")}
       />
       <VariantNumberFields field={field} pricePlaceholder={t("products.create.optional")} />

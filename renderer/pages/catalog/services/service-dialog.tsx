@@ -112,6 +112,7 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
           required
           autoFocus
           maxLength={productTextLimits.name}
+          data-codes="refuse"
           {...field("name")}
         />
         <AmountField label={`${t("services.fixedPrice")} (${currency})`} required {...field("price")} />

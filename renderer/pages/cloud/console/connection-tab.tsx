@@ -55,7 +55,6 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
             placeholder="https://cloud.example.com"
             maxLength={500}
             disabled={!may.connect}
-            rejectsCodes={false}
             {...text("apiUrl")}
           />
           <Field
@@ -65,7 +64,6 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
             maxLength={1024}
             spellCheck={false}
             disabled={!may.connect}
-            rejectsCodes={false}
             {...text("activationCode")}
           />
         </div>

@@ -12,6 +12,7 @@ import {
   cssVariables,
   Field,
   NotAllowed,
+  ReferenceField,
   Section,
   Sections,
   submitOnly,
@@ -174,7 +175,7 @@ function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed
   return (
     <Section heading={t("purchases.form.title")} description={t("purchases.form.description")}>
       <div className="form-grid two">
-        <Field label={t("purchases.form.invoiceReference")} maxLength={120} {...field("invoiceReference")} />
+        <ReferenceField label={t("purchases.form.invoiceReference")} {...field("invoiceReference")} />
         {(["globalTaxes", "relatedFees"] as const).map((name) => {
           const label = t(`purchases.form.${name}`);
           const invalid = t("validation.invalidMoney", { field: label });

@@ -10,6 +10,7 @@ import {
   Money,
   Notice,
   Outcome,
+  ReferenceField,
   Section,
 } from "../../../shell/kit/index.ts";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../../shell/statuses.ts";
@@ -118,7 +119,7 @@ function RefundFields({ row, number, onChange, onRemove }: RefundFieldsProps) {
         onValue={(method) => onChange({ method })}
       />
       <AmountField {...field("amount")} zero="0.00" fault={refundFault(row, t)} />
-      <Field {...field("reference")} placeholder={t("returns.items.optional")} maxLength={120} />
+      <ReferenceField {...field("reference")} placeholder={t("returns.items.optional")} />
       <Field {...field("note")} placeholder={t("returns.items.optional")} maxLength={300} />
       <Button variant="danger" size="sm" disabled={!onRemove} onClick={onRemove}>
         {t("common.actions.delete")}

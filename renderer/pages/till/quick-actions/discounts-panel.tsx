@@ -104,7 +104,7 @@ function PromotionCodeForm() {
           id={id}
           keyboard="code"
           // The till tells a coupon from an article, wherever they are scanned.
-          rejectsCodes
+          takesCodes={false}
           maxLength={120}
           spellCheck={false}
           autoFocus={!canDiscount}

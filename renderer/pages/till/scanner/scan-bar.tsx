@@ -3,7 +3,12 @@ import { type KeyboardEvent, useRef } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
 import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
-import { emitWindowEvent, openTouchKeyboardEvent, strayScanEvent } from "../../../shell/window-events.ts";
+import {
+  closeTouchKeyboardEvent,
+  emitWindowEvent,
+  openTouchKeyboardEvent,
+  strayScanEvent,
+} from "../../../shell/window-events.ts";
 import { openProductCatalog } from "../catalog/catalog-actions.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { reportMissedScan, submitScannerValue } from "./scan-actions.ts";
@@ -25,6 +30,8 @@ export function ScanBar() {
   useWindowEvent(strayScanEvent, (event) => {
     if (!scanner.enabled) return;
     event.preventDefault();
+    // The keys that were to type a code would cover the article.
+    if (document.activeElement === field.current) emitWindowEvent(closeTouchKeyboardEvent);
     const { detail: code } = event as CustomEvent<string | null>;
     if (code === null) reportMissedScan(till);
     else submitScannerValue(till, code);
@@ -64,7 +71,7 @@ export function ScanBar() {
             placeholder={t("sales.scanPlaceholder")}
             aria-label={t("sales.posUi.scanner.touchLabel")}
             spellCheck={false}
-            takesCodes
+            takesCodes={!scanner.enabled}
             autoFocus
             data-pos-scanner-input="true"
             data-touch-submit-on-close="true"

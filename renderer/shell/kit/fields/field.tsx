@@ -30,6 +30,9 @@ export function Field({ label, hint, error, fault, className, ...rest }: FieldPr
   );
 }
 
+/** A reference, which may stand as a barcode on the slip or the invoice: what is scanned stays, behind what was typed. */
+export const ReferenceField = (props: FieldProps) => <Field maxLength={120} data-codes="keep" {...props} />;
+
 // A till without a keyboard must be able to fill in everything, so every field that takes text names its keys.
 const keyboards: Readonly<Record<string, TouchKeyboardMode>> = {
   text: "text",
@@ -74,7 +77,7 @@ export function TextAreaField({
         autoComplete="off"
         data-touch-keyboard={keyboard}
         data-touch-label={titleOf(label)}
-        data-codes="reject"
+        data-codes="offer"
         {...rest}
         {...typing}
         {...control}

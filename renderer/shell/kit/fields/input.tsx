@@ -37,6 +37,16 @@ export interface TypingProps {
   onValue?: (text: string) => void;
 }
 
+/**
+ * What becomes of a code that is scanned into a field:
+ * - "take": it takes the place of the text, and the field acts on it, as a search does.
+ * - "replace": it takes the place of the text.
+ * - "keep": it stays behind what was typed, whatever the page does with codes: a reference stands on paper as a barcode.
+ * - "offer": the page may use it. Where it doesn't, a text keeps it; a number or a date gets its former content back.
+ * - "refuse": the same for a text in which no code makes sense.
+ */
+export type UseOfCodes = "take" | "replace" | "keep" | "offer" | "refuse";
+
 interface InputExtras {
   /** A sign at the left end. */
   icon?: Icon;
@@ -57,18 +67,17 @@ export interface InputProps
   zero?: string;
   /** Entering the field selects its text, so that what is typed next replaces it. */
   selectsOnEntry?: boolean;
-  /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
-  takesCodes?: boolean;
   /**
-   * A code that is scanned into the field by mistake is taken out again. Only fields for codes keep it, and with `false`
-   * one for a text that may also stand on paper as a barcode, such as a reference.
+   * A scanner's Enter reaches this field and sends its form. In every other field it does nothing. With `false` the page
+   * gets what is scanned into a field for codes.
    */
-  rejectsCodes?: boolean;
+  takesCodes?: boolean;
   /** For a secret that somebody types on another's screen: nothing can uncover it. */
   staysCovered?: boolean;
   /** Width in characters. */
   nativeSize?: number;
   "data-touch-keyboard"?: string;
+  "data-codes"?: UseOfCodes;
 }
 
 export function Input({ type = "text", icon, unit, action, ...rest }: InputProps) {
@@ -118,7 +127,6 @@ function TextInput({
   selectsOnEntry = zero !== undefined,
   takesCodes,
   type,
-  rejectsCodes = keyboard !== "code",
   onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
@@ -129,7 +137,7 @@ function TextInput({
       inputMode={inputModes[keyboard ?? "off"]}
       data-touch-keyboard={keyboard}
       data-touch-clear-value={zero}
-      data-codes={takesCodes ? "take" : rejectsCodes ? "reject" : "keep"}
+      data-codes={takesCodes ? "take" : takesCodes === undefined && keyboard === "code" ? "replace" : "offer"}
       autoComplete="off"
       {...rest}
       {...(selectsOnEntry && selectingHandlers(rest))}
