@@ -15,7 +15,7 @@ beforeAll(async () => {
   insertProduct({ id: "bare", name: "Vrac" });
   insertProduct({ id: "old", name: "Ancien", active: false });
   insertProduct({ id: "repair", name: "Réparation", kind: "SERVICE" });
-  insertProduct({ id: "shirt", name: "Chemise", salePriceCents: 1999, hasVariants: false }, [
+  insertProduct({ id: "shirt", name: "Chemise", salePriceCents: 1999 }, [
     { id: "small", name: "Taille S", sku: "CAFÉ-S" },
     { id: "large", name: "Taille L", sku: "CH-L", priceCents: 2499 },
     { id: "gone", name: "Taille XS", active: false },

@@ -140,7 +140,7 @@ function assertPrintable(product: Product | undefined): asserts product {
 }
 
 function resolveVariant({ name, hasVariants, variants }: Product, variantId: string | null | undefined) {
-  if (!hasVariants && variants.length === 0) {
+  if (!hasVariants) {
     if (!variantId) return null;
     throw new AppError("LABEL_VARIANT_INVALID", `Le produit « ${name} » ne possède pas cette variante.`);
   }

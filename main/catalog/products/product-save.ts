@@ -7,7 +7,7 @@ import { findSettingsByStore } from "../../access/settings/stored-settings.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { type CatalogImageChange, type NextImagePath, withCatalogImageChanges } from "../images/image-changes.ts";
-import { supplyStockInternal } from "../stock/stock-ledger.ts";
+import { supplyStockInternal, syncProductAggregateStock } from "../stock/stock-ledger.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
 import {
   assertNewCodesCanBeScanned,
@@ -95,6 +95,7 @@ function persist(
   input.variants.forEach((variant, index) => {
     saveVariant(session, product.id, variant, variantImagePaths[index], stored);
   });
+  syncProductAggregateStock(product.id);
   const codesBefore = stored ? collectIdentifierCandidates(stored) : [];
   assertNewCodesCanBeScanned(storeId, collectIdentifierCandidates(input), codesBefore);
 
@@ -147,12 +148,8 @@ function checkedValues(session: SessionContext, kind: ItemKind, input: ProductIn
   for (const variant of input.variants) assertMayChangeVariant(session, variant, stored);
   assertStockFitsVariants(input, stored);
   const { id: _, imageData, stockQuantity, variants, ...fields } = input;
-  return { ...fields, ...tax, kind, categoryId, hasVariants: hasLiveVariants(input, stored) };
+  return { ...fields, ...tax, kind, categoryId };
 }
-
-/** A form that sends no variants leaves those of the product as they are. */
-const hasLiveVariants = ({ variants }: ProductInput, stored: StoredProduct | null) =>
-  variants.some(({ id }) => id === undefined) || (stored?.variants.some(({ deletedAt }) => !deletedAt) ?? false);
 
 type ProductValues = ReturnType<typeof checkedValues> & { imagePath: NextImagePath };
 
@@ -160,9 +157,7 @@ type ProductValues = ReturnType<typeof checkedValues> & { imagePath: NextImagePa
 function writeProduct(storeId: string, stored: StoredProduct | null, values: ProductValues) {
   const db = getDatabaseClient();
   if (!stored) return db.insert("Product", { ...values, storeId });
-  // When the last variant is gone, the stored sum must not become the product's own stock.
-  const hadVariantsOnly = stored.hasVariants && !values.hasVariants;
-  const stockQuantity = values.kind === "SERVICE" || hadVariantsOnly ? 0 : undefined;
+  const stockQuantity = values.kind === "SERVICE" ? 0 : undefined;
   return db.updateOne("Product", { id: stored.id }, { ...values, stockQuantity });
 }
 

@@ -65,8 +65,7 @@ function findScannedProduct(storeId: string, code: string): ProductScanResolutio
   if (!product.active) return { status: "PRODUCT_INACTIVE" };
   const { variantId } = candidate;
   if (variantId === null) {
-    const needsVariant = product.hasVariants || product.variants.length > 0;
-    return needsVariant ? { status: "VARIANT_REQUIRED" } : { status: "MATCH", product, variantId };
+    return product.hasVariants ? { status: "VARIANT_REQUIRED" } : { status: "MATCH", product, variantId };
   }
   const variant = product.variants.find(({ id }) => id === variantId);
   if (!variant) return { status: "NOT_FOUND" };

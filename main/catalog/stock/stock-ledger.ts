@@ -185,12 +185,18 @@ export function increaseStockForReturn(returned: ReturnedStock): StockMovementDe
   });
 }
 
-/** Sets the product's stock to the sum of its non-deleted variants and returns it. */
+/**
+ * A product has variants as long as one of them is not deleted. It then has no stock of its own, but the sum of theirs, which
+ * is returned. Call it after each change of a variant or its stock.
+ */
 export function syncProductAggregateStock(productId: string): number {
   const [product] = getDatabaseClient().query<{ stockQuantity: number }>(sql`
-    UPDATE Product SET updatedAt = ${now()}, stockQuantity = (
-      SELECT coalesce(sum(stockQuantity), 0) FROM ProductVariant WHERE productId = ${productId} AND deletedAt IS NULL
-    ) WHERE id = ${productId} RETURNING stockQuantity`);
+    UPDATE Product SET updatedAt = ${now()}, hasVariants = live.count > 0,
+      stockQuantity = iif(hasVariants OR live.count > 0, live.stock, stockQuantity)
+    FROM (
+      SELECT count(*) AS count, coalesce(sum(stockQuantity), 0) AS stock FROM ProductVariant
+      WHERE productId = ${productId} AND deletedAt IS NULL
+    ) live WHERE id = ${productId} RETURNING stockQuantity`);
   const sum = product?.stockQuantity ?? 0;
   assertWithinCap(sum);
   return sum;

@@ -68,6 +68,7 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20261227231500_customer_order_index", "e6ebccd294a6fb38fdaea578a61c6adc3273dc36f8021625af9cbb0d79b35b2a"],
   ["20261227233000_first_accounts_stay_home", "c0b3957c79658264ef90b071bcd80158f380c21c54a24bb63458fd1a172a917c"],
   ["20261228210000_unsent_event_types", "3413613c7045f20f65c86fe6b9cabe6560f3b657ce5384f0a6e1b89c478ab3bc"],
+  ["20261229030000_products_with_variants", "904f28a7cd9816f428865f0e25b65acdb9b08773be4eeeb48d60f4e1051415c7"],
 ];
 
 /** The fingerprints by which a database is recognised after so many migrations. */
@@ -88,6 +89,7 @@ export const structures: ReadonlyMap<number, string> = new Map([
   [63, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
   [64, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
   [65, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
+  [66, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
 ]);
 
 /** The fingerprints of the triggers, each with the number of migrations from which on a database holds them. */

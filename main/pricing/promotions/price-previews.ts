@@ -97,7 +97,7 @@ function activePriceFilters(offers: readonly Offer[], query: string) {
     or: query ? idsFrom(sql`SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(query)}`) : anything,
   };
   const matches = query ? idsFrom(productsMentioning(query)) : anything;
-  const listed: Filter<"Product">[] = [{ hasVariants: false, or: matches, not: { variants: sellable } }, { variants }];
+  const listed: Filter<"Product">[] = [{ hasVariants: false, or: matches }, { variants }];
   const products: Filter<"Product">[] = [
     { id: targeted("PRODUCT"), or: listed },
     { categoryId: targeted("CATEGORY"), or: listed },

@@ -1,6 +1,8 @@
-// Stock and images are not in a catalog chunk: a new product starts at 0, and its movements follow.
+// Stock and images are not in a catalog chunk: a new product starts at 0, and its movements follow. Whether a product has
+// variants is told by these, not by its own row, which another workstation may have sent before it knew them.
 import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { productKindImmutableMessage } from "../../../shared/cloud/messages.ts";
+import { syncProductAggregateStock } from "../../catalog/stock/stock-ledger.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import {
@@ -47,7 +49,8 @@ export function applyCatalog(event: ReceivedEvent): void {
   for (const row of products) releaseOldCodes("Product", row);
   for (const row of variants) releaseOldCodes("ProductVariant", row);
   for (const row of products) applyProduct(row, chunk);
-  for (const row of variants) applyVariant(row, chunk);
+  const productIds = variants.map((row) => applyVariant(row, chunk));
+  for (const productId of new Set(productIds)) syncProductAggregateStock(productId);
   if (restoration) recordHistoricalServiceRestoration(event, restoration);
 }
 
@@ -87,7 +90,6 @@ function applyProduct(row: ReceivedRow, chunk: Chunk): void {
     "lowStockThreshold",
     "active",
     "taxable",
-    "hasVariants",
     "deletedAt",
   ]);
   const codes = placeCodes({ ...fields, table: "Product", id, storeId }, codesOf(row));
@@ -139,7 +141,8 @@ function isLegacySection(categoryId: string, row: ReceivedRow, existing: Row<"Pr
   return true;
 }
 
-function applyVariant(row: ReceivedRow, { storeId, items }: Chunk): void {
+/** Returns the id of its product. */
+function applyVariant(row: ReceivedRow, { storeId, items }: Chunk): string {
   const productId = requiredMappedId("Product", row.productId, { storeId });
   if (isServiceItem(productId)) throw serviceWithVariants();
   const id = items.localVariantId(row, productId);
@@ -158,4 +161,5 @@ function applyVariant(row: ReceivedRow, { storeId, items }: Chunk): void {
   ]);
   const codes = placeCodes({ ...fields, table: "ProductVariant", id, storeId, productId }, codesOf(row));
   writeRecord("ProductVariant", row, id, { ...fields, ...codes, productId, storeId, ...synced });
+  return productId;
 }

@@ -65,8 +65,9 @@ function addMovement(movement: ReceivedMovement): void {
   const { productId, variantId, quantity } = movement;
   db.insert("StockMovement", { ...movement, ...synced });
   const stockQuantity = increment(quantity);
-  if (variantId) db.update("ProductVariant", { id: variantId }, { stockQuantity });
-  else db.update("Product", { id: productId }, { stockQuantity });
-  // What was moved before the product had variants can arrive after them.
-  if (variantId || db.count("ProductVariant", { productId, deletedAt: null }) > 0) syncProductAggregateStock(productId);
+  if (variantId) {
+    db.update("ProductVariant", { id: variantId }, { stockQuantity });
+    syncProductAggregateStock(productId);
+    // What was moved before the product had variants can arrive after them.
+  } else db.update("Product", { id: productId, hasVariants: false }, { stockQuantity });
 }

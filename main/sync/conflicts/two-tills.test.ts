@@ -596,6 +596,24 @@ describe("the same change on both tills", () => {
     expect(a.database.get("Product", { id }).salePriceCents).toBe(700);
   });
 
+  test.each([
+    ["KEEP_LOCAL", 600],
+    ["USE_REMOTE", 500],
+  ] as const)("a product gets variants on one till and another price on the other: %s", async (resolution, price) => {
+    const product = { name: "Chemise", salePriceCents: 500, taxable: true };
+    const { id } = await a.request("products:save", { token: a.token, product });
+    await settle();
+    const variants = [{ name: "M", stockQuantity: 5 }];
+    await a.request("products:save", { token: a.token, product: { ...product, id, variants } });
+    await b.request("products:save", { token: b.token, product: { ...product, id, salePriceCents: 600 } });
+    await b.request("stock:supply", { token: b.token, supply: { productId: id, quantity: 10 } });
+    for (const till of [a, b]) await syncTill(till);
+    await resolveAll(b, resolution);
+    await settle();
+    const expected = { salePriceCents: price, hasVariants: true, stockQuantity: 5 };
+    for (const { database } of [a, b]) expect(database.get("Product", { id })).toMatchObject(expected);
+  });
+
   test("a product that both entered is asked about as one, with what differs", async () => {
     for (const [{ request, token }, salePriceCents] of [[a, 500] as const, [b, 600] as const]) {
       const { id: categoryId } = await request("categories:save", { token, category: { name: "Biscuits" } });

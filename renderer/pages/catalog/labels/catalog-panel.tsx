@@ -14,7 +14,7 @@ import {
   Switch,
 } from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../records.ts";
-import { hasVariants, type LabelQueueItem, labelTarget } from "./label-selection.ts";
+import { type LabelQueueItem, labelTarget } from "./label-selection.ts";
 import styles from "./labels.module.css";
 import type { LabelCatalog } from "./use-label-catalog.ts";
 
@@ -52,7 +52,7 @@ export function CatalogPanel({ catalog, onMultiple, ...choosing }: CatalogPanelP
         )}
         <Records>
           {items.map((product) => {
-            const Product = hasVariants(product) ? ProductWithVariants : SimpleProduct;
+            const Product = product.hasVariants ? ProductWithVariants : SimpleProduct;
             return <Product key={product.id} product={product} {...choosing} />;
           })}
         </Records>

@@ -12,8 +12,6 @@ export interface LabelQueueItem extends Omit<LabelRenderItem, "quantity"> {
   quantity: number | null;
 }
 
-export const hasVariants = (product: ProductDetail): boolean => product.hasVariants || product.variants.length > 0;
-
 export function labelTarget(product: ProductDetail, variant?: ProductVariantDetail): LabelQueueItem {
   const ids = { productId: product.id, variantId: variant?.id ?? null };
   const { sku, barcode } = variant ?? product;

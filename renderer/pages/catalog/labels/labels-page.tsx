@@ -6,7 +6,7 @@ import { ask, ErrorLine, PageHead, SearchForm } from "../../../shell/kit/index.t
 import { leaveField, useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { CatalogPanel } from "./catalog-panel.tsx";
 import { JobPanel } from "./job-panel.tsx";
-import { emptySelection, hasVariants, labelSelectionReducer, labelTarget, previewItem } from "./label-selection.ts";
+import { emptySelection, labelSelectionReducer, labelTarget, previewItem } from "./label-selection.ts";
 import styles from "./labels.module.css";
 import { useLabelCatalog } from "./use-label-catalog.ts";
 import { useLabelJob } from "./use-label-job.ts";
@@ -20,7 +20,7 @@ export function ProductLabelsPage() {
     for (const { key } of printed) dispatch({ type: "remove", key });
   });
   const catalog = useLabelCatalog(failure, (product) =>
-    dispatch(hasVariants(product) ? { type: "clear" } : { type: "replace", target: labelTarget(product) }),
+    dispatch(product.hasVariants ? { type: "clear" } : { type: "replace", target: labelTarget(product) }),
   );
 
   // The next article may be scanned while the number of labels of the last one still has the focus.

@@ -7,8 +7,10 @@ import { flattenProductChoices, rankProductChoices } from "./product-choices.ts"
 vi.stubGlobal("localStorage", { getItem: () => "fr" });
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 
-const product = (name: string, sku: string, variants: object[] = []) =>
-  ({ id: name, name, sku, barcode: null, active: true, salePriceCents: 900, variants }) as ProductDetail;
+function product(name: string, sku: string, variants: object[] = []) {
+  const shared = { barcode: null, active: true, salePriceCents: 900, hasVariants: variants.length > 0 };
+  return { id: name, name, sku, ...shared, variants } as ProductDetail;
+}
 
 const choices = flattenProductChoices([
   product("Galette de riz", "GAL"),

@@ -30,7 +30,7 @@ export function flattenProductChoices(products: readonly ProductDetail[]): Produ
 function choicesOf(product: ProductDetail): ProductChoice[] {
   const { id, name, sku, barcode, stockQuantity, lowStockThreshold, salePriceCents } = product;
   const names = { productId: id, productName: name };
-  if (!product.hasVariants && product.variants.length === 0) {
+  if (!product.hasVariants) {
     return [
       {
         ...names,
