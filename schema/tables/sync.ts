@@ -147,7 +147,7 @@ export const SyncInbox = table(
     indexes: [
       ["status", "nextRetryAt"],
       ["status", "storeRevisionNumber"],
-      ["changeType"],
+      ["changeType", "status", "appliedAt"],
       ["aggregateType", "aggregateId"],
       ["createdAt"],
       ["remoteId"],

@@ -69,6 +69,7 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20261227233000_first_accounts_stay_home", "c0b3957c79658264ef90b071bcd80158f380c21c54a24bb63458fd1a172a917c"],
   ["20261228210000_unsent_event_types", "3413613c7045f20f65c86fe6b9cabe6560f3b657ce5384f0a6e1b89c478ab3bc"],
   ["20261229030000_products_with_variants", "904f28a7cd9816f428865f0e25b65acdb9b08773be4eeeb48d60f4e1051415c7"],
+  ["20261229030500_events_by_type", "10050280dbabe9b8ae5b2121cbaf249c787c5c6d37bcf63b0ebae539cfa35064"],
 ];
 
 /** The fingerprints by which a database is recognised after so many migrations. */
@@ -90,6 +91,7 @@ export const structures: ReadonlyMap<number, string> = new Map([
   [64, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
   [65, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
   [66, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
+  [67, "21abfbc2ba9e04adeff8fc1785cbb8ff966d070a5e7472fcf971f95d4bf3fa3d"],
 ]);
 
 /** The fingerprints of the triggers, each with the number of migrations from which on a database holds them. */

@@ -3,24 +3,45 @@
 import { tables } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything, is, sql } from "../../database/layer/index.ts";
+import { payloadRows } from "../contract/envelope.ts";
+import { eventTypes } from "../contract/event-types.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { writeCloudData } from "../outgoing/cloud-writes.ts";
 import { noteTypes, readNote } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
-import { openEnvelope, type ReceivedEvent, type ReceivedRow, rowsTagged } from "./received-event.ts";
+import { openEnvelope, type ReceivedEvent, type ReceivedRow, receivedRows, rowsTagged } from "./received-event.ts";
 import { date, fieldsOf, localIdOf, rowExists } from "./row-writing.ts";
+
+const { aggregateType: catalogAggregateType } = eventTypes.CATALOG_SNAPSHOT_V1;
 
 /** Call it with the whole event, before it is applied: all its rows tell which categories the sender has. */
 export function settleCategoryIds(event: ReceivedEvent): void {
   if (event.changeType !== "CATALOG_SNAPSHOT_V1") return;
-  const { storeId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
+  const { cloudStoreId, storeId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
   const categories = rowsTagged("CATEGORY", rows);
-  const sentIds = categories.map((row) => localIdOf("Category", row));
+  if (categories.length === 0) return;
+  const sent = [...categories, ...categoriesInOtherChunks(cloudStoreId, event.aggregateId)];
+  const sentIds = sent.map((row) => localIdOf("Category", row));
   // One that is found can be the parent of others.
-  while (categories.some((row) => findTwin(row, event, storeId, sentIds)));
+  while (categories.filter((row) => findTwin(row, storeId, sentIds)).length > 0);
 }
 
-function findTwin(row: ReceivedRow, event: ReceivedEvent, storeId: string, sentIds: readonly string[]): boolean {
+/** The sender has these, too. More than a hundred categories fill several chunks, which are the first of the catalog. */
+function categoriesInOtherChunks(cloudStoreId: string, ownChunk: string | null | undefined): ReceivedRow[] {
+  const found: ReceivedRow[] = [];
+  for (let number = 0; ; number++) {
+    const aggregateId = `${cloudStoreId}:${number}`;
+    if (aggregateId === ownChunk) continue;
+    const [newest] = getDatabaseClient().query<{ payloadJson: string }>(sql`
+      SELECT payloadJson FROM SyncInbox WHERE id = (
+        SELECT max(id) FROM SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId = ${aggregateId})`);
+    const categories = rowsTagged("CATEGORY", receivedRows(payloadRows(newest?.payloadJson ?? "")));
+    if (categories.length === 0) return found;
+    found.push(...categories);
+  }
+}
+
+function findTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[]): boolean {
   if (rowExists("Category", localIdOf("Category", row))) return false;
   const { name, kind = "PRODUCT", deletedAt } = fieldsOf("Category", row, ["name", "kind", "deletedAt"]);
   const parentId = mappedLocalId("Category", row.parentId);
@@ -29,24 +50,17 @@ function findTwin(row: ReceivedRow, event: ReceivedEvent, storeId: string, sentI
   if (parentId === null && (row.parentId || deletedAt)) return false;
   const sameName = { storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
   const twin = getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
-  if (!twin || isInOtherChunk(twin.id, event)) return false;
+  if (!twin) return false;
   if (isUnsent(twin.id)) writeCloudData(() => takeId(twin.id, row));
   // Earlier versions of the application kept their own id for a category that the cloud had under another.
   else rememberCloudEntityId("Category", row.id, twin.id);
   return true;
 }
 
-/** The sender then has it as well. More than a hundred categories fill several chunks. */
-const isInOtherChunk = (id: string, { aggregateId }: ReceivedEvent): boolean =>
-  getDatabaseClient().query(sql`
-    SELECT 1 FROM SyncInbox WHERE changeType = 'CATALOG_SNAPSHOT_V1' AND aggregateId <> ${aggregateId}
-      AND instr(payloadJson, ${`"id":"${id}"`}) > 0 LIMIT 1`).length > 0;
+const [unsentEdit, record] = [noteTypes.unsentEdit({ name: "Category" }), noteTypes.record({ name: "Category" })];
 
 /** The cloud does not have it yet. */
-function isUnsent(id: string): boolean {
-  const kind = { name: "Category" };
-  return !(readNote(noteTypes.unsentEdit(kind), id) ?? readNote(noteTypes.record(kind), id));
-}
+const isUnsent = (id: string): boolean => !(readNote(unsentEdit, id) ?? readNote(record, id));
 
 /** All workstations then know the category by one id, also after one of them has renamed it. */
 function takeId(formerId: string, { id, createdAt }: ReceivedRow): void {
@@ -58,9 +72,12 @@ function takeId(formerId: string, { id, createdAt }: ReceivedRow): void {
       if (traits.reference?.table === "Category") db.byName.update(table, { [field]: formerId }, { [field]: id });
     }
   }
-  db.update("SyncProjectionState", { aggregateId: formerId }, { aggregateId: id });
+  for (const aggregateType of [unsentEdit, record]) {
+    db.update("SyncProjectionState", { aggregateType, aggregateId: formerId }, { aggregateId: id });
+  }
   db.update("CloudEntityMap", { entityType: "Category", localId: formerId }, { localId: id });
-  rememberCloudEntityId("Category", id, id);
+  // An open form still names the former id.
+  for (const known of [id, formerId]) rememberCloudEntityId("Category", known, id);
   // What was queued names the former id.
   for (const type of ["CATALOG_SNAPSHOT_V1", "PROMOTIONS_SNAPSHOT_V1"]) oweCollection(type);
 }

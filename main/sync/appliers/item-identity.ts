@@ -2,6 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import { cleanProductIdentifier } from "../../catalog/products/product-identifiers.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { oldestFirst, sql } from "../../database/layer/index.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { appliedEvents } from "../identity/alias-proof.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
@@ -20,7 +21,8 @@ export const codesOf = (row: ReceivedRow): Codes => {
 export class ItemFinder {
   readonly #event: ReceivedEvent;
   readonly #scope: { storeId: string; cloudStoreId: string };
-  #publications: Map<unknown, Publication[]> | undefined;
+  /** The items of the events that were looked at, by the event's id. */
+  readonly #published = new Map<string, PublishedItem[]>();
   #variants: ReceivedRow[] | undefined;
 
   constructor(event: ReceivedEvent, scope: { storeId: string; cloudStoreId: string }) {
@@ -62,7 +64,8 @@ export class ItemFinder {
 
   /** A product can have its codes on its variants alone. */
   #productOfTwinVariants({ id, hasVariants, sku }: ReceivedRow): string | undefined {
-    if (!hasVariants) return undefined;
+    const { storeId } = this.#scope;
+    if (!hasVariants || !getDatabaseClient().one("ProductVariant", { storeId })) return undefined;
     this.#variants ??= this.#readVariants();
     const variants = this.#variants.filter(({ productId }) => productId === id);
     const twins = variants.flatMap((row) => this.#twinOf("ProductVariant", row) ?? []);
@@ -85,33 +88,39 @@ export class ItemFinder {
    * published before it got this code.
    */
   #isKnownToSender(entityType: ItemTable, localId: string, kind: CodeKind, code: string): boolean {
-    this.#publications ??= this.#readPublications();
-    const mappings = getDatabaseClient().many("CloudEntityMap", { entityType, localId });
-    const senderId = this.#event.sourceDeviceId ?? null;
-    const ids = new Set([localId, ...mappings.map(({ cloudId }) => cloudId)]);
-    return [...ids]
-      .flatMap((id) => this.#publications?.get(id) ?? [])
-      .some((earlier) => earlier.senderId === senderId || earlier[kind] !== code);
+    const mappings = getDatabaseClient().many("CloudEntityMap", { entityType, localId }, { orderBy: oldestFirst });
+    const ids = new Set<unknown>([localId, ...mappings.map(({ cloudId }) => cloudId)]);
+    for (const event of this.#eventsSince(mappings[0]?.createdAt)) {
+      const isSenders = event.sourceDeviceId === this.#event.sourceDeviceId;
+      if (this.#itemsIn(event).some((item) => ids.has(item.id) && (isSenders || item[kind] !== code))) return true;
+    }
+    return false;
   }
 
-  /** The received event counts as well. */
-  #readPublications(): Map<unknown, Publication[]> {
-    const publications = new Map<unknown, Publication[]>();
-    for (const event of [this.#event, ...appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1")]) {
-      const { leftOutRows = [] }: ReceivedEvent = event;
-      for (const { id, sku = null, barcode = null } of [...payloadRows(event.payloadJson), ...leftOutRows]) {
-        const earlier = publications.get(id) ?? [];
-        publications.set(id, earlier);
-        earlier.push({ senderId: event.sourceDeviceId ?? null, sku, barcode });
-      }
+  /** The received event, and the applied ones since an item was noted: no earlier one can name it. */
+  *#eventsSince(notedAt: Date | undefined): Generator<StoredEvent> {
+    yield this.#event;
+    // The last change of the item is the likeliest to tell.
+    const newestFirst = sql`+id DESC`;
+    if (notedAt) yield* appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1", newestFirst, notedAt);
+  }
+
+  #itemsIn({ id = "", payloadJson, leftOutRows = [] }: StoredEvent): PublishedItem[] {
+    let items = this.#published.get(id);
+    if (!items) {
+      const rows = [...payloadRows(payloadJson), ...leftOutRows];
+      items = rows.map(({ id, sku = null, barcode = null }) => ({ id, sku, barcode }));
+      this.#published.set(id, items);
     }
-    return publications;
+    return items;
   }
 }
 
 /** Only a variant has a product. */
 type Twin = Row<"Product"> & Partial<Pick<Row<"ProductVariant">, "productId">>;
 
-interface Publication extends Record<CodeKind, unknown> {
-  senderId: string | null;
+type StoredEvent = ReceivedEvent & { id?: string };
+
+interface PublishedItem extends Record<CodeKind, unknown> {
+  id: unknown;
 }

@@ -76,7 +76,7 @@ export function applySaleAggregate(event: ReceivedEvent): void {
 const areReturnsHere = (sentSaleId: string): boolean =>
   parseStoredModules(ensureLocalSettings().modulesJson).syncReturnsRefunds &&
   getDatabaseClient().countFrom(sql`
-    SyncInbox WHERE status ${among(unfinishedInboxStatuses)} AND +changeType = 'RETURN_AGGREGATE_V1'
+    SyncInbox WHERE status ${among(unfinishedInboxStatuses)} AND changeType = 'RETURN_AGGREGATE_V1'
       AND payloadJson ->> '$.rows[0].saleId' = ${sentSaleId}
       AND NOT EXISTS (SELECT 1 FROM SaleReturn WHERE id = aggregateId)`) === 0;
 
