@@ -3,10 +3,18 @@ import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { nameOrder, type Sql, sql } from "../../database/layer/index.ts";
+import { mappedLocalId } from "../../sync/identity/entity-map.ts";
 import { countedProducts } from "../products/counted-products.ts";
 
-/** Also used for the id of a service section. */
-export const categoryIdSchema = z.string().trim().min(1);
+/**
+ * Also used for the id of a service section. One that another till has entered, too, may have taken over that one's id since
+ * the page read it.
+ */
+export const categoryIdSchema = z
+  .string()
+  .trim()
+  .min(1)
+  .transform((id) => mappedLocalId("Category", id) ?? id);
 
 export interface CategoryDetail {
   id: string;

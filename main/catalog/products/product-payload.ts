@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { productTextLimits as limits } from "../../../shared/product-limits.ts";
 import { clearedText, parseForm, requiredText } from "../../runtime/schemas.ts";
+import { categoryIdSchema } from "../categories/categories.ts";
 
 const amountCentsSchema = z.int32("Le prix doit être un montant valide.").min(0, "Le prix ne peut pas être négatif.");
 const stockNumberSchema = z
@@ -41,7 +42,7 @@ const variantSchema = z.object({
 const productSchema = z.object({
   id: ownId,
   kind: z.enum(["PRODUCT", "SERVICE"]).optional(),
-  categoryId: chosenId,
+  categoryId: chosenId.pipe(categoryIdSchema.nullish()),
   taxCategoryId: chosenId,
   supplierId: chosenId.transform((id) => id ?? null),
   name: requiredText("Produit", limits.name),

@@ -7,6 +7,7 @@ import {
   type PromotionTargetRecord,
 } from "../../../shared/pricing/promotion.ts";
 import { assertSupportedStackPolicy } from "../../../shared/pricing/promotion-rules.ts";
+import { categoryIdSchema } from "../../catalog/categories/categories.ts";
 import { AppError } from "../../runtime/errors.ts";
 import {
   instantSchema,
@@ -18,6 +19,12 @@ import {
 } from "../../runtime/schemas.ts";
 
 const countSchema = z.int().positive().nullable().default(null);
+
+const targetSchema = z.object({
+  productId: optionalIdSchema,
+  variantId: optionalIdSchema,
+  categoryId: categoryIdSchema.nullable().default(null),
+});
 
 const promotionSchema = z.object({
   name: requiredText("Nom"),
@@ -38,9 +45,7 @@ const promotionSchema = z.object({
   priority: z.int().min(0).max(maxPromotionPriority).default(100),
   stackPolicy: z.enum(["EXCLUSIVE", "STACKABLE", "BEST_PRICE"]).default("BEST_PRICE"),
   requiresManager: z.boolean().default(false),
-  targets: z
-    .array(z.object({ productId: optionalIdSchema, variantId: optionalIdSchema, categoryId: optionalIdSchema }))
-    .default([]),
+  targets: z.array(targetSchema).default([]),
   percentageBps: z.int().min(0).max(100_000).nullable().default(null),
   amountCents: moneySchema.nullable().default(null),
   specialPriceCents: moneySchema.nullable().default(null),

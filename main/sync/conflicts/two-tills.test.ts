@@ -737,7 +737,7 @@ describe("categories and codes that change hands", () => {
     (await request("categories:save", { token, category })).id;
   const saveProduct = async (
     { request, token }: Till,
-    product: { id?: string; name: string; barcode: string | null },
+    product: { id?: string; name: string; barcode: string | null; categoryId?: string },
   ) => (await request("products:save", { token, product: { salePriceCents: 500, taxable: true, ...product } })).id;
   const addTax = ({ request, token }: Till, name: string) =>
     request("taxes:createCategory", { token, category: { name, code: "T-1" } });
@@ -767,9 +767,11 @@ describe("categories and codes that change hands", () => {
       "a category is entered on both tills, and renamed on one before it has that of the other",
       async () => {
         const id = await save(a, { name: "Boissons" });
-        await save(b, { name: "Boissons" });
+        const formerId = await save(b, { name: "Boissons" });
         for (const till of [a, b]) await syncTill(till);
         await save(a, { id, name: "Boissons chaudes" });
+        // From a form that was open meanwhile.
+        await saveProduct(b, { name: "Limonade", barcode: null, categoryId: formerId });
       },
     ],
     [

@@ -56,7 +56,11 @@ export function CategoryTreeSelect({
   const [query, setQuery] = useState("");
   const { expandedIds, toggle } = useExpandedIds(tree.byId.get(value)?.path);
 
-  const selected = tree.byId.get(value);
+  // What was chosen stays shown, also once another till has changed or deleted it.
+  const listed = tree.byId.get(value);
+  const [chosen, setChosen] = useState(listed);
+  if (listed && listed !== chosen) setChosen(listed);
+  const selected = listed ?? (chosen?.category.id === value ? chosen : undefined);
   const noneLabel = emptyLabel ?? t("products.options.noCategory");
   const shownLabel = selected ? categoryPathLabel(selected) : noneLabel;
 
