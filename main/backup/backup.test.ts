@@ -163,10 +163,11 @@ test("a backup that can be restored is listed behind any number of failed ones",
 test("a backup that fails leaves a record, a row in the audit log and no package", async () => {
   emptyBackupFolder();
   if (canMakeLinks) {
-    const link = path.join(images(), "link.png");
-    symlinkSync("/etc/hostname", link);
+    // Whoever follows them finds no end.
+    const links = ["all", "new"].map((name) => path.join(images(), name));
+    for (const link of links) symlinkSync(images(), link);
     await expect(create()).rejects.toThrow("BACKUP_FAILED: Backup invalide: lien symbolique non autorisé.");
-    rmSync(link);
+    for (const link of links) rmSync(link);
   }
   writeFileSync(path.join(images(), "a..b.png"), "");
   await expect(create()).rejects.toThrow("BACKUP_FAILED: Asset backup non autorisé.");

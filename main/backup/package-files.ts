@@ -34,12 +34,15 @@ export interface DataFiles {
 }
 type Content = Pick<PackagedFile, "sizeBytes" | "sha256">;
 
-/** At most as large as a package of these files. A file that disappears meanwhile counts nothing. */
-export function sizeOfData({ database, images }: DataFiles): number {
-  const pictures = lstatIfExists(images) ? readdirSync(images, { recursive: true, encoding: "utf8" }) : [];
-  return [database, `${database}-wal`, ...pictures.map((name) => path.join(images, name))]
-    .map((file) => lstatIfExists(file)?.size ?? 0)
-    .reduce((total, size) => total + size, 0);
+/** At most as large as a package of these files. */
+export const sizeOfData = ({ database, images }: DataFiles): number =>
+  sizeOf(database) + sizeOf(`${database}-wal`) + sizeOf(images);
+
+/** Follows no links, since one that leads back has no end. A file that disappears meanwhile counts nothing. */
+function sizeOf(file: string): number {
+  const status = lstatIfExists(file);
+  if (!status?.isDirectory()) return status?.size ?? 0;
+  return readdirSync(file).reduce((total, name) => total + sizeOf(path.join(file, name)), 0);
 }
 
 /** Copies database, images and key into the folder and returns their sizes and digests. */
