@@ -212,7 +212,8 @@ function copyPackage(
     path.join(folder, "manifest.json"),
     JSON.stringify({ ...readManifest(model), backupId, createdAt, source }),
   );
-  notePlaced(folder);
+  const timeOf = (name: string) => readManifest(name).createdAt;
+  notePlaced(...readdirSync(backups()).sort((one, other) => timeOf(one).localeCompare(timeOf(other))));
 }
 
 test("the 30 newest packages stay, and recent pre-restore backups", async () => {
@@ -261,6 +262,20 @@ test("of the backups of an earlier version, which kept no list, the 30 newest ma
     getDatabaseClient().insert("BackupRecord", { ...record, status: "CREATED" });
   }
   expect(onlyPlaced(packages)).toEqual(packages.slice(0, 30));
+});
+
+test("a backup disk that was missing for some mornings lets no backups pile up", async () => {
+  emptyBackupFolder();
+  const { fileName: model } = await create();
+  for (let age = 1; age <= 29; age++) copyPackage(model, `day-${age}`, age);
+  renameSync(backups(), `${backups()}-disk`);
+  // The empty folder on which the disk is mounted.
+  mkdirSync(backups());
+  for (let day = 0; day < 2; day++) await create();
+  rmSync(backups(), { recursive: true });
+  renameSync(`${backups()}-disk`, backups());
+  await create();
+  expect(readdirSync(backups())).toHaveLength(30);
 });
 
 test("automatic backups go only for room that the shop lacks, and without it no backup is made", async () => {
@@ -313,16 +328,12 @@ test.each([
 });
 
 test.each([
-  ["back", -365, 6],
-  // Those dated in the future go first.
-  ["ahead", 365, 3],
-])("the packages made last stay when the clock was a year %s for some days", async (_, wrongByDays, kept) => {
+  ["back", -365],
+  ["ahead", 365],
+])("the packages made last stay when the clock was a year %s for some days", async (_, wrongByDays) => {
   emptyBackupFolder();
   const { fileName: model } = await create();
-  for (let age = 29; age > 0; age--) {
-    copyPackage(model, `day-${age}`, age);
-    getDatabaseClient().insert("BackupRecord", { id: `day-${age}`, path: "", fileName: "", status: "CREATED" });
-  }
+  for (let age = 1; age <= 29; age++) copyPackage(model, `day-${age}`, age);
   const before = readdirSync(backups());
   for (const day of [wrongByDays, wrongByDays + 1, wrongByDays + 2, 3, 4, 5]) {
     shop.setTime(daysFromNow(day));
@@ -331,8 +342,7 @@ test.each([
   shop.setTime(null);
   const left = readdirSync(backups());
   expect(left).toHaveLength(30);
-  expect(left.filter((name) => !before.includes(name))).toHaveLength(kept);
-  getDatabaseClient().delete("BackupRecord", { path: "" });
+  expect(left.filter((name) => !before.includes(name))).toHaveLength(6);
 });
 
 test("an old package that can't be deleted stays, and stops neither backups nor restores", async () => {

@@ -15,7 +15,6 @@ import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
 import { type Attempt, type CreateOptions, choosePackagePath, makePackage } from "./make-package.ts";
 import { type BackupManifest, type BackupPackage, totalSizeBytes } from "./manifest.ts";
 import { withBackupOperation } from "./operation.ts";
-import { notePlaced } from "./placed-packages.ts";
 import { makeRoom, runBackupRetention } from "./retention.ts";
 import { roomForBackup, roomForRestore } from "./room.ts";
 
@@ -74,7 +73,6 @@ async function makeAndRecord(attempt: Attempt): Promise<BackupPackage> {
     throw new AppError("BACKUP_NO_ROOM", storageTroubles.tight);
   }
   const made = await makePackage(attempt);
-  notePlaced(made.path);
   insertRecord(attempt, { status: "CREATED", sizeBytes: totalSizeBytes(made.manifest) });
   return made;
 }

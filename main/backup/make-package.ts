@@ -12,7 +12,7 @@ import { expectedMigrations } from "../database/migration/released.ts";
 import { getPromotionCodeCipherKeyPath } from "../pricing/codes/promotion-code-key.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
-import { renameWithTransientRetry, writeNewFile } from "../runtime/files.ts";
+import { writeNewFile } from "../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath, getProductImageDirectory } from "../runtime/profile.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { flushWhile } from "./flush.ts";
@@ -26,6 +26,7 @@ import {
   packageSuffix,
 } from "./manifest.ts";
 import { packageFiles, validateBackupPackage } from "./packages.ts";
+import { placePackage } from "./placed-packages.ts";
 
 export interface CreateOptions {
   source?: BackupSource;
@@ -64,7 +65,7 @@ export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
     const manifest = describePackage(attempt, content, temporary);
     writeNewFile(manifestPath(temporary), `${JSON.stringify(manifest, null, 2)}\n`);
     await validateBackupPackage(temporary);
-    await renameWithTransientRetry(temporary, packagePath);
+    await placePackage(temporary, packagePath);
     return { path: packagePath, manifest };
   } catch (error) {
     await rm(temporary, { recursive: true, force: true }).catch(() => {});

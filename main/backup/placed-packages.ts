@@ -1,37 +1,54 @@
 // The packages that the till has put into its backup folder itself. Only these make way for newer ones: what a person has
 // brought, or moved away and back, may be the only copy. The list is in no backup, so a restore leaves it as it is.
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, statSync } from "node:fs";
 import path from "node:path";
 import { z } from "zod";
 import { readJson } from "../../shared/untrusted.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { durableWriteJson } from "../runtime/files.ts";
+import { durableWriteJson, renameWithTransientRetry } from "../runtime/files.ts";
 import { getBackupDirectory, getDataDirectory } from "../runtime/profile.ts";
 
 export const keptPackages = 30;
 
 const listPath = () => path.join(getDataDirectory(), "placed-packages.json");
-const listSchema = z.array(z.string()).catch([]);
+const listSchema = z.record(z.string(), z.number());
 
-const readNames = () =>
-  existsSync(listPath()) ? listSchema.parse(readJson(readFileSync(listPath(), "utf8"))) : namesOfEarlierVersion();
+/** While the disk of the backups is missing, another folder stands in its place. */
+const folderNumber = (): number => statSync(getBackupDirectory()).ino;
 
-/** It had no list, and kept only so many: what is older has been brought back. */
-const namesOfEarlierVersion = () =>
+/** The names in the order in which they were placed, each with the number of the folder in which it was last seen. */
+function readPlaced(): [string, number][] {
+  const { data } = listSchema.safeParse(existsSync(listPath()) && readJson(readFileSync(listPath(), "utf8")));
+  return data ? Object.entries(data) : placedByEarlierVersion();
+}
+
+/** It had no such list, and kept only so many: what is older has been brought back. */
+const placedByEarlierVersion = (): [string, number][] =>
   getDatabaseClient()
     .many("BackupRecord", { status: "CREATED" }, { orderBy: { createdAt: "desc" }, take: keptPackages })
-    .map(({ fileName }) => fileName);
+    .map(({ fileName }): [string, number] => [fileName, folderNumber()])
+    .reverse();
 
-/**
- * Call it once a package has its final name, and after old ones were removed. What is not there by then is no longer the
- * till's if somebody brings it back.
- */
+/** Call it also after old ones were removed: what has gone from its folder is no longer the till's if somebody brings it back. */
 export function notePlaced(...packagePaths: string[]): void {
-  const stillThere = readNames().filter((name) => existsSync(path.join(getBackupDirectory(), name)));
-  durableWriteJson(listPath(), [...stillThere, ...packagePaths.map((placed) => path.basename(placed))]);
+  const folder = folderNumber();
+  const placed = packagePaths.map((packagePath) => path.basename(packagePath));
+  const earlier = readPlaced().flatMap(([name, lastFolder]) => {
+    if (placed.includes(name)) return [];
+    if (existsSync(path.join(getBackupDirectory(), name))) return [[name, folder]];
+    return lastFolder === folder ? [] : [[name, lastFolder]];
+  });
+  durableWriteJson(listPath(), Object.fromEntries([...earlier, ...placed.map((name) => [name, folder])]));
 }
 
-export function onlyPlaced<Package extends { path: string }>(packages: readonly Package[]): Package[] {
-  const names = readNames();
-  return packages.filter((found) => names.includes(path.basename(found.path)));
+/** Gives a finished package its name. It is noted first: after a power cut, nothing else would tell whose it is. */
+export async function placePackage(finished: string, packagePath: string): Promise<void> {
+  notePlaced(packagePath);
+  await renameWithTransientRetry(finished, packagePath);
 }
+
+/** Those of the packages that the till has placed, the last one first. */
+export const onlyPlaced = <Package extends { path: string }>(packages: readonly Package[]): Package[] =>
+  readPlaced()
+    .flatMap(([name]) => packages.find((found) => path.basename(found.path) === name) ?? [])
+    .reverse();

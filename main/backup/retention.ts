@@ -1,8 +1,6 @@
 import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { dayMs } from "../../shared/days.ts";
-import { getDatabaseClient } from "../database/client.ts";
-import { sql } from "../database/layer/index.ts";
 import { now } from "../runtime/clock.ts";
 import { renameWithTransientRetry } from "../runtime/files.ts";
 import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile.ts";
@@ -50,11 +48,10 @@ async function removeOldestUntil(
   candidates: readonly BackupPackage[],
   storeId: string,
 ): Promise<void> {
-  const packages = onlyPlaced(candidates);
-  const newestFirst = madeLastFirst(packages);
+  const newestFirst = onlyPlaced(candidates);
   const staying = newestFirst.filter((found) => !isReceived(found)).slice(0, leastOwnPackages);
   const removed: BackupPackage[] = [];
-  let left = packages.length;
+  let left = newestFirst.length;
   for (const found of newestFirst.filter((found) => !staying.includes(found)).reverse()) {
     if (await isEnough(left--)) break;
     if (await removePackage(found.path)) removed.unshift(found);
@@ -67,7 +64,7 @@ async function removeOldestUntil(
     metadata: {
       deletedCount: removed.length,
       deletedBackupIds: removed.map(({ manifest }) => manifest.backupId),
-      policy: { keep: packages.length - removed.length },
+      policy: { keep: newestFirst.length - removed.length },
     },
   });
 }
@@ -77,25 +74,6 @@ const isReceived = ({ path: folder, manifest }: BackupPackage) =>
 
 function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolean {
   return source === "PRE_RESTORE" && !(now().getTime() - Date.parse(createdAt) > preRestoreRetentionMs);
-}
-
-/**
- * A wrong clock misdates packages, so the order of their records counts. A package without a record, as a restore leaves
- * them, stands where its date puts it. What is dated in the future comes last.
- */
-function madeLastFirst(packages: readonly BackupPackage[]): BackupPackage[] {
-  const records = getDatabaseClient().query<{ id: string }>(sql`SELECT id FROM BackupRecord ORDER BY rowid DESC`);
-  const places = new Map(records.map(({ id }, place) => [id, place]));
-  const placeOf = ({ manifest }: BackupPackage) => places.get(manifest.backupId);
-  const ordered = packages
-    .filter((found) => placeOf(found) !== undefined)
-    .sort((a, b) => Number(placeOf(a)) - Number(placeOf(b)));
-  for (const found of packages.filter((found) => placeOf(found) === undefined)) {
-    const older = ordered.findIndex(({ manifest }) => manifest.createdAt <= found.manifest.createdAt);
-    ordered.splice(older < 0 ? ordered.length : older, 0, found);
-  }
-  const isInFuture = ({ manifest }: BackupPackage) => Date.parse(manifest.createdAt) > now().getTime();
-  return [...ordered.filter((found) => !isInFuture(found)), ...ordered.filter(isInFuture)];
 }
 
 /** Renames the folder first, so that a half-deleted package is never offered for a restore. */

@@ -11,14 +11,14 @@ import { wholeNumber } from "../../../shared/untrusted.ts";
 import { resolveOperationalStore } from "../../access/operational-store.ts";
 import { isPackageOf, receivedPackageName } from "../../backup/manifest.ts";
 import { isBackupOperationActive, withBackupOperation } from "../../backup/operation.ts";
-import { notePlaced } from "../../backup/placed-packages.ts";
+import { placePackage } from "../../backup/placed-packages.ts";
 import { makeRoom } from "../../backup/retention.ts";
 import { isFree, roomForBackup } from "../../backup/room.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { isInside, privateDirectory, renameWithTransientRetry } from "../../runtime/files.ts";
+import { isInside, privateDirectory } from "../../runtime/files.ts";
 import { getBackupDirectory } from "../../runtime/profile.ts";
 import { type Applier, type EventFiles, parsedEnvelope, type ReceivedEvent } from "../appliers/received-event.ts";
 import { rowExists } from "../appliers/row-writing.ts";
@@ -210,8 +210,7 @@ async function rebuildPackage({ backupId, files }: Transfer): Promise<string> {
       throw new AppError("SYNC_BACKUP_INVALID", message);
     }
     await removeFolder(packagePath);
-    await renameWithTransientRetry(draft, packagePath);
-    notePlaced(packagePath);
+    await placePackage(draft, packagePath);
     return packagePath;
   } finally {
     await removeFolder(draft);
