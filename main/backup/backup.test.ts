@@ -197,6 +197,8 @@ test("one backup at a time", async () => {
 
 const daysFromNow = (days: number) => new Date(Date.now() + days * dayMs);
 
+const bytesPerCopy = 10e6;
+
 /** Puts a copy of the package into the folder, as one that the till made some days ago. */
 function copyPackage(
   model: string,
@@ -207,10 +209,12 @@ function copyPackage(
 ): void {
   const folder = path.join(backups(), fileName);
   mkdirSync(folder);
+  const manifest = readManifest(model);
   const createdAt = daysFromNow(-ageDays).toISOString();
+  const database = { ...manifest.database, sizeBytes: bytesPerCopy };
   writeFileSync(
     path.join(folder, "manifest.json"),
-    JSON.stringify({ ...readManifest(model), backupId, createdAt, source }),
+    JSON.stringify({ ...manifest, backupId, createdAt, source, database }),
   );
   const timeOf = (name: string) => readManifest(name).createdAt;
   notePlaced(...readdirSync(backups()).sort((one, other) => timeOf(one).localeCompare(timeOf(other))));
@@ -278,7 +282,7 @@ test("a backup disk that was missing for some mornings lets no backups pile up",
   expect(readdirSync(backups())).toHaveLength(30);
 });
 
-test("automatic backups go only for room that the shop lacks, and without it no backup is made", async () => {
+test("automatic backups go only where that makes the room that the shop lacks, and without it no backup is made", async () => {
   emptyBackupFolder();
   const { fileName: model } = await create();
   for (let age = 1; age <= 12; age++) copyPackage(model, `day-${age}`, age);
@@ -286,18 +290,18 @@ test("automatic backups go only for room that the shop lacks, and without it no 
   copyPackage(model, "restore", 20, "PRE_RESTORE");
   const automatic = () => readdirSync(backups()).filter((name) => name.startsWith("day-"));
 
-  const disk = limitDiskRoom({ freeBytes: 200e6, bytesPerFolder: 30e6 });
+  const disk = limitDiskRoom({ freeBytes: 200e6, bytesPerFolder: bytesPerCopy });
   await runAutomaticBackupIfNeeded();
   expect(automatic()).toHaveLength(12);
-  disk.freeBytes = 70e6;
+  disk.freeBytes = 95e6;
   await runAutomaticBackupIfNeeded();
   expect(automatic()).toHaveLength(10);
-  Object.assign(disk, { freeBytes: 50e6, bytesPerFolder: 0 });
+  disk.freeBytes = 50e6;
   await expect(create()).rejects.toThrow(`BACKUP_FAILED: ${storageTroubles.tight}`);
   expect(await shop.request("backup:latestFailure", { token: shop.token })).toBe(storageTroubles.tight);
-  expect(automatic()).toHaveLength(6);
+  expect(automatic()).toHaveLength(10);
   expect(readdirSync(backups())).toEqual(expect.arrayContaining(["day-1.backup", "by-hand.backup", "restore.backup"]));
-  expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 7 });
+  expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 11 });
 
   disk.freeBytes = 200e6;
   const refuseRequest = `TEMP TRIGGER full_disk BEFORE INSERT ON AuditLog WHEN NEW.action = 'BACKUP_CREATE_REQUESTED'

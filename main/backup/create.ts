@@ -69,9 +69,9 @@ export async function createBackupRecordUnlocked(
 async function makeAndRecord(attempt: Attempt): Promise<BackupPackage> {
   const { storeId, restored } = attempt;
   const neededBytes = restored ? await roomForRestore(restored) : await roomForBackup();
-  if (!(await makeRoom(storeId, neededBytes, restored?.backupId))) {
-    throw new AppError("BACKUP_NO_ROOM", storageTroubles.tight);
-  }
+  const hasRoom = await makeRoom(storeId, neededBytes, restored?.backupId);
+  // Whoever restores needs it, and so takes the room that there is.
+  if (!hasRoom && !restored) throw new AppError("BACKUP_NO_ROOM", storageTroubles.tight);
   const made = await makePackage(attempt);
   insertRecord(attempt, { status: "CREATED", sizeBytes: totalSizeBytes(made.manifest) });
   return made;

@@ -5,10 +5,10 @@ import { now } from "../runtime/clock.ts";
 import { renameWithTransientRetry } from "../runtime/files.ts";
 import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile.ts";
 import { writeBackupAudit } from "./audit.ts";
-import { type BackupPackage, receivedPackageName } from "./manifest.ts";
+import { type BackupPackage, receivedPackageName, totalSizeBytes } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
 import { keptPackages, notePlaced, onlyPlaced } from "./placed-packages.ts";
-import { isFree } from "./room.ts";
+import { freeBytes } from "./room.ts";
 
 /** So many of this till's own stay, however full the disk is and however many come from other tills. */
 const leastOwnPackages = 7;
@@ -17,22 +17,25 @@ const preRestoreRetentionMs = 14 * dayMs;
 
 /** Removes all but the packages made last. Their records stay, and so does a package that can't be removed. */
 export async function runBackupRetention(storeId: string, excludedIds: readonly string[] = []): Promise<void> {
-  const candidates = (await scanBackupPackages()).filter(
+  const candidates = onlyPlaced(await scanBackupPackages()).filter(
     (found) => !excludedIds.includes(found.manifest.backupId) && !isProtected(found),
   );
-  await removeOldestUntil((left) => left <= keptPackages, candidates, storeId);
+  await removeOldest(candidates, candidates.length - keptPackages, () => 1, storeId);
 }
 
-/** Removes automatic backups until so much of the disk is free, and returns whether it is in the end. */
+/**
+ * Returns whether so much of the disk is free. Older packages go only if that makes it so, and never those that somebody
+ * has made on this till.
+ */
 export async function makeRoom(storeId: string, bytes: number, keptId?: string): Promise<boolean> {
   ensureRuntimeDirectories();
   await removeLeftovers();
-  if (await isFree(bytes)) return true;
-  const automatic = (await scanBackupPackages()).filter(
-    ({ manifest }) => manifest.source === "AUTOMATIC" && manifest.backupId !== keptId,
+  const missingBytes = bytes - (await freeBytes());
+  if (missingBytes <= 0) return true;
+  const candidates = onlyPlaced(await scanBackupPackages()).filter(
+    (found) => (found.manifest.source === "AUTOMATIC" || isReceived(found)) && found.manifest.backupId !== keptId,
   );
-  await removeOldestUntil(() => isFree(bytes), automatic, storeId);
-  return isFree(bytes);
+  return removeOldest(candidates, missingBytes, ({ manifest }) => totalSizeBytes(manifest), storeId);
 }
 
 /** Deletes temporary folders left by a crashed backup or restore, which can be as large as the database. */
@@ -43,30 +46,37 @@ async function removeLeftovers(): Promise<void> {
   }
 }
 
-async function removeOldestUntil(
-  isEnough: (left: number) => boolean | Promise<boolean>,
-  candidates: readonly BackupPackage[],
+/** Removes the oldest packages until they measure up to the surplus, or none if all of them would not. */
+async function removeOldest(
+  newestFirst: readonly BackupPackage[],
+  surplus: number,
+  measure: (found: BackupPackage) => number,
   storeId: string,
-): Promise<void> {
-  const newestFirst = onlyPlaced(candidates);
+): Promise<boolean> {
   const staying = newestFirst.filter((found) => !isReceived(found)).slice(0, leastOwnPackages);
+  const removable = newestFirst.filter((found) => !staying.includes(found)).reverse();
+  if (removable.reduce((total, found) => total + measure(found), 0) < surplus) return false;
   const removed: BackupPackage[] = [];
-  let left = newestFirst.length;
-  for (const found of newestFirst.filter((found) => !staying.includes(found)).reverse()) {
-    if (await isEnough(left--)) break;
-    if (await removePackage(found.path)) removed.unshift(found);
+  let left = surplus;
+  for (const found of removable) {
+    if (left <= 0) break;
+    if (!(await removePackage(found.path))) continue;
+    removed.unshift(found);
+    left -= measure(found);
   }
-  if (removed.length === 0) return;
-  notePlaced();
-  writeBackupAudit({
-    action: "BACKUP_RETENTION_CLEANED",
-    storeId,
-    metadata: {
-      deletedCount: removed.length,
-      deletedBackupIds: removed.map(({ manifest }) => manifest.backupId),
-      policy: { keep: newestFirst.length - removed.length },
-    },
-  });
+  if (removed.length > 0) {
+    notePlaced();
+    writeBackupAudit({
+      action: "BACKUP_RETENTION_CLEANED",
+      storeId,
+      metadata: {
+        deletedCount: removed.length,
+        deletedBackupIds: removed.map(({ manifest }) => manifest.backupId),
+        policy: { keep: newestFirst.length - removed.length },
+      },
+    });
+  }
+  return left <= 0;
 }
 
 const isReceived = ({ path: folder, manifest }: BackupPackage) =>

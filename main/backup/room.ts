@@ -9,21 +9,21 @@ import { packageFiles } from "./packages.ts";
 /** More than a small shop writes until the next backup, with its logs and what the browser keeps. */
 const roomToSellBytes = 100 * 1024 * 1024;
 
-/** The till starts with it, and sells until somebody has made more. */
-const roomToStartBytes = 20 * 1024 * 1024;
-
+/** Looks at every picture. */
 const shopBytes = () => packageFiles.sizeOfData(dataFiles());
 
-/** What must be free before the next backup is made. The next update copies the database twice. */
-export const roomForBackup = async (): Promise<number> =>
-  (await shopBytes()) + roomToSellBytes + 2 * statSync(getDatabasePath()).size;
+/** What backups leave free. The next update copies the database twice. */
+export const roomForShop = (): number => roomToSellBytes + 2 * statSync(getDatabasePath()).size;
 
-/** For the pre-restore backup and the restored data. A shop that has lost its database sells nothing before. */
+/** What must be free before the next backup is made. */
+export const roomForBackup = async (): Promise<number> => (await shopBytes()) + roomForShop();
+
+/** For the pre-restore backup and the restored data. The database of an earlier version is copied twice as well. */
 export const roomForRestore = async (restored: BackupManifest): Promise<number> =>
-  totalSizeBytes(restored) + (await shopBytes()) + roomToStartBytes;
+  (await shopBytes()) + totalSizeBytes(restored) + 2 * restored.database.sizeBytes;
 
 /** A disk that doesn't tell its room counts as one that has enough. */
-export async function isFree(bytes: number): Promise<boolean> {
+export async function freeBytes(): Promise<number> {
   const disk = await statfs(getBackupDirectory()).catch(() => null);
-  return disk === null || disk.bavail * disk.bsize >= bytes;
+  return disk ? disk.bavail * disk.bsize : Number.POSITIVE_INFINITY;
 }

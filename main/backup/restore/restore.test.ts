@@ -128,7 +128,7 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   }
   const printed = nextReference();
   // Too little for another backup, but a shop may have nothing left to sell with.
-  limitDiskRoom({ freeBytes: 50e6, bytesPerFolder: 0 });
+  limitDiskRoom({ freeBytes: 10e6, bytesPerFolder: 0 });
 
   const restoring = restore(backup.id, "RESTAURER", token);
   await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(

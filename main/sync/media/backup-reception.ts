@@ -13,7 +13,7 @@ import { isPackageOf, receivedPackageName } from "../../backup/manifest.ts";
 import { isBackupOperationActive, withBackupOperation } from "../../backup/operation.ts";
 import { placePackage } from "../../backup/placed-packages.ts";
 import { makeRoom } from "../../backup/retention.ts";
-import { isFree, roomForBackup } from "../../backup/room.ts";
+import { freeBytes, roomForShop } from "../../backup/room.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -64,8 +64,8 @@ async function requireRoom(transfer: Pick<Transfer, "backupId" | "sizeBytes">): 
 async function findRoom({ backupId, sizeBytes }: Pick<Transfer, "backupId" | "sizeBytes">): Promise<boolean> {
   // The package is built beside its staged chunks.
   const arrivingBytes = existsSync(stagingFolder(backupId)) ? sizeBytes : 2 * sizeBytes;
-  const neededBytes = arrivingBytes + (await roomForBackup());
-  if (await isFree(neededBytes)) return true;
+  const neededBytes = arrivingBytes + roomForShop();
+  if ((await freeBytes()) >= neededBytes) return true;
   const removeOlder = () => makeRoom(resolveOperationalStore().id, neededBytes);
   return !isBackupOperationActive() && withBackupOperation("backup", removeOlder);
 }
