@@ -9,6 +9,8 @@ import { isOrdinaryFile } from "../runtime/files.ts";
 export const packageSuffix = ".backup";
 /** The folder of a backup that another till has made. */
 export const receivedPackageName = (backupId: string): string => `cloud-${backupId}${packageSuffix}`;
+/** Beside the packages. It holds what has arrived so far of those of other tills. */
+export const stagingName = ".cloud-staging";
 export const packagedDatabase = "orvela-pos.db";
 export const packagedImages = "assets/product-images";
 export const packagedKey = "assets/promotion-code-encryption.key";

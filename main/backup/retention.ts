@@ -2,10 +2,10 @@ import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { dayMs } from "../../shared/days.ts";
 import { now } from "../runtime/clock.ts";
-import { renameWithTransientRetry } from "../runtime/files.ts";
+import { lstatIfExists, renameWithTransientRetry } from "../runtime/files.ts";
 import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile.ts";
 import { writeBackupAudit } from "./audit.ts";
-import { type BackupPackage, receivedPackageName, totalSizeBytes } from "./manifest.ts";
+import { type BackupPackage, receivedPackageName, stagingName, totalSizeBytes } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
 import { keptPackages, notePlaced, onlyPlaced } from "./placed-packages.ts";
 import { freeBytes } from "./room.ts";
@@ -14,6 +14,8 @@ import { freeBytes } from "./room.ts";
 const leastOwnPackages = 7;
 /** Pre-restore backups are kept 14 days so that a restore can be undone. */
 const preRestoreRetentionMs = 14 * dayMs;
+/** The rest of a backup that another till has begun to send may wait until the shop is open again. */
+const longestArrivalMs = 30 * dayMs;
 
 /** Removes all but the packages made last. Their records stay, and so does a package that can't be removed. */
 export async function runBackupRetention(storeId: string, excludedIds: readonly string[] = []): Promise<void> {
@@ -38,11 +40,16 @@ export async function makeRoom(storeId: string, bytes: number, keptId?: string):
   return removeOldest(candidates, missingBytes, ({ manifest }) => totalSizeBytes(manifest), storeId);
 }
 
-/** Deletes temporary folders left by a crashed backup or restore, which can be as large as the database. */
+/** What a crashed backup or restore has left can be as large as the database, and so can what has never arrived whole. */
 async function removeLeftovers(): Promise<void> {
-  for (const name of await readdir(getBackupDirectory())) {
-    const folder = path.join(getBackupDirectory(), name);
-    if (name.startsWith(".tmp-")) await removeIfPossible(folder, () => rm(folder, { recursive: true, force: true }));
+  const pathsIn = async (folder: string) => (await readdir(folder)).map((name) => path.join(folder, name));
+  const isForgotten = (folder: string) => now().getTime() - Number(lstatIfExists(folder)?.mtimeMs) > longestArrivalMs;
+  const leftovers = [
+    ...(await pathsIn(getBackupDirectory())).filter((folder) => path.basename(folder).startsWith(".tmp-")),
+    ...(await pathsIn(path.join(getBackupDirectory(), stagingName)).catch(() => [])).filter(isForgotten),
+  ];
+  for (const folder of leftovers) {
+    await removeIfPossible(folder, () => rm(folder, { recursive: true, force: true }));
   }
 }
 

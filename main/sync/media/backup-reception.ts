@@ -9,7 +9,7 @@ import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { storageTroubles } from "../../../shared/runtime/storage-trouble.ts";
 import { wholeNumber } from "../../../shared/untrusted.ts";
 import { resolveOperationalStore } from "../../access/operational-store.ts";
-import { isPackageOf, receivedPackageName } from "../../backup/manifest.ts";
+import { isPackageOf, receivedPackageName, stagingName } from "../../backup/manifest.ts";
 import { isBackupOperationActive, withBackupOperation } from "../../backup/operation.ts";
 import { placePackage } from "../../backup/placed-packages.ts";
 import { makeRoom } from "../../backup/retention.ts";
@@ -33,7 +33,7 @@ import {
   transferSchema,
 } from "./backup-transfer.ts";
 
-const stagingRoot = () => path.join(getBackupDirectory(), ".cloud-staging");
+const stagingRoot = () => path.join(getBackupDirectory(), stagingName);
 const stagingFolder = (backupId: string) => path.join(stagingRoot(), backupId);
 const stagedChunk = (backupId: string, { relativePath }: TransferredFile, chunkIndex: number) =>
   path.join(stagingFolder(backupId), `${relativePath}.part-${chunkIndex}`);
@@ -62,9 +62,10 @@ async function requireRoom(transfer: Pick<Transfer, "backupId" | "sizeBytes">): 
 
 /** Older automatic backups make way for it. */
 async function findRoom({ backupId, sizeBytes }: Pick<Transfer, "backupId" | "sizeBytes">): Promise<boolean> {
+  const hasBegun = existsSync(stagingFolder(backupId));
+  if (!hasBegun) await removeCutOff(backupId);
   // The package is built beside its staged chunks.
-  const arrivingBytes = existsSync(stagingFolder(backupId)) ? sizeBytes : 2 * sizeBytes;
-  const neededBytes = arrivingBytes + roomForShop();
+  const neededBytes = (hasBegun ? 1 : 2) * sizeBytes + roomForShop();
   if ((await freeBytes()) >= neededBytes) return true;
   const removeOlder = () => makeRoom(resolveOperationalStore().id, neededBytes);
   return !isBackupOperationActive() && withBackupOperation("backup", removeOlder);
@@ -88,41 +89,24 @@ export async function withReceivedChunk<T>(event: ReceivedEvent, apply: (files: 
     const transfer = transferOf(row);
     await requireRoom(transfer);
     await stageChunk(transfer, row);
-    const cutOff = await findCutOff(transfer);
-    if (!isStagedWhole(transfer)) {
-      // The last chunks of the one before may still be on their way.
-      await removeStaged(cutOff.slice(1));
-      break;
-    }
+    if (!isStagedWhole(transfer)) break;
     const result = apply([await rebuildPackage(transfer)]);
-    await removeStaged([transfer.backupId, ...cutOff]);
+    await removeStaged(transfer.backupId);
     return result;
   }
   return apply([]);
 }
 
 /** Leftover chunks are no reason to fail an event. */
-async function removeStaged(names: readonly string[]): Promise<void> {
-  for (const name of names) await removeFolder(stagingFolder(name)).catch(() => {});
-}
+const removeStaged = (backupId: string) => removeFolder(stagingFolder(backupId)).catch(() => {});
 
-/**
- * The staged backups that began to arrive from the same till before this one, latest first. A till sends only its newest, so
- * they will never be whole.
- */
-async function findCutOff({ backupId }: Transfer): Promise<string[]> {
+/** A till sends only its newest backup, so those that began to arrive from it before this one will never be whole. */
+async function removeCutOff(backupId: string): Promise<void> {
   const own = firstChunkOf(backupId);
-  if (!own) return [];
-  const staged = await readdir(stagingRoot());
-  return staged
-    .map((name) => {
-      // What the inbox no longer knows began months ago.
-      const { deviceId, revision } = firstChunkOf(name.replace(/\.package$/, "")) ?? { ...own, revision: 0n };
-      return { name, deviceId, age: own.revision - revision };
-    })
-    .filter(({ deviceId, age }) => deviceId === own.deviceId && age > 0n)
-    .sort((one, other) => Number(one.age - other.age))
-    .map(({ name }) => name);
+  for (const name of await readdir(stagingRoot()).catch(() => [])) {
+    const other = firstChunkOf(name);
+    if (own && own.deviceId === other?.deviceId && own.revision > other.revision) await removeStaged(name);
+  }
 }
 
 function firstChunkOf(backupId: string) {

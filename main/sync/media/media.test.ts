@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { dayMs } from "../../../shared/days.ts";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
@@ -9,6 +10,7 @@ import type { Json } from "../../../test/cloud/route.ts";
 import { limitDiskRoom, refuseOpeningOf } from "../../../test/fixtures/file-system.ts";
 import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
+import { openSession } from "../../../test/fixtures/users.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import * as imageChanges from "../../catalog/images/image-changes.ts";
 import { getDatabaseClient as db } from "../../database/client.ts";
@@ -338,9 +340,10 @@ describe("a received backup", () => {
     await begin("monday");
     const goOn = await begin("theirs", "third-till");
     await begin("tuesday");
+    // There is room for the next one once Tuesday's has gone.
+    limitDiskRoom({ freeBytes: 50e6, bytesPerFolder: 100e6 });
     const finish = await begin("wednesday");
-    // The end of Tuesday's may still be on its way.
-    expect(staged()).toEqual(["theirs", "tuesday", "wednesday"]);
+    expect(staged()).toEqual(["theirs", "wednesday"]);
     finish();
     await sync();
     expect(staged()).toEqual(["theirs"]);
@@ -352,6 +355,10 @@ describe("a received backup", () => {
         .many("BackupRecord", {})
         .map(({ id }) => id),
     ]).toEqual([[], ["wednesday", "theirs"]]);
+    await begin("last", "retired-till");
+    shop.setTime(new Date(now().getTime() + 31 * dayMs));
+    await shop.request("backup:create", { token: openSession() });
+    expect(staged()).toEqual([]);
   });
 
   test("with an unsafe name or a bad chunk writes nothing", async () => {
