@@ -83,7 +83,7 @@ export function assertNewCodesCanBeScanned(
   }
 }
 
-interface Identified {
+export interface Identified {
   productId: string;
   variantId: string | null;
 }

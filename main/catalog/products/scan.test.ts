@@ -29,7 +29,6 @@ test.each([
   ["CUT", "cut", null],
   ["MOVED", "shirt", "medium"],
   // A scan with Caps Lock on.
-  ["cAFE", "coffee", null],
   ["moved", "shirt", "medium"],
   ["aRT-011", "bread", null],
 ])("the code %s stands for one thing", async (code, productId, variantId) => {
@@ -39,8 +38,7 @@ test.each([
 
 test.each([
   ["TWICE", "PRODUCT_SCAN_AMBIGUOUS: Plusieurs produits ou variantes utilisent exactement ce code."],
-  ["Art-014", "PRODUCT_SCAN_AMBIGUOUS: Plusieurs produits ou variantes utilisent exactement ce code."],
-  ["Off", "PRODUCT_INACTIVE: Ce produit est inactif et ne peut pas être vendu."],
+  ["pull-m", "PRODUCT_INACTIVE: Ce produit est inactif et ne peut pas être vendu."],
   ["OFF", "PRODUCT_INACTIVE: Ce produit est inactif et ne peut pas être vendu."],
   ["PULL-M", "PRODUCT_INACTIVE: Ce produit est inactif et ne peut pas être vendu."],
   ["VOFF", "PRODUCT_VARIANT_INACTIVE: Cette variante est inactive et ne peut pas être vendue."],
@@ -56,6 +54,10 @@ test("a code that nothing has exactly finds active products by text", async () =
   const found = async (code: string) => (await scan(code)).searchResults.map(({ id }) => id);
   expect(await found("caf")).toEqual(["beans", "coffee"]);
   expect(await found("Café")).toEqual(["beans", "coffee"]);
+  // Other capitals make a word no code where it can mean several things.
+  expect(await found("cafe")).toEqual(["coffee", "beans"]);
+  expect(await found("shirt")).toEqual(["shirt"]);
+  expect(await found("Art-014")).toHaveLength(2);
   expect(await found("nothing")).toEqual([]);
 });
 

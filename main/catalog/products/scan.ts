@@ -5,7 +5,7 @@ import { isPromotionCode } from "../../pricing/codes/code-lookup.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { parseForm } from "../../runtime/schemas.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
-import { findByIdentifier, findByIdentifierInAnyCase } from "./product-identifiers.ts";
+import { findByIdentifier, findByIdentifierInAnyCase, type Identified } from "./product-identifiers.ts";
 import { canSeeCost } from "./product-queries.ts";
 import { findProducts } from "./product-search.ts";
 import { findProductById, type Product } from "./products.ts";
@@ -37,28 +37,28 @@ const productScanSchema = z
 
 export function resolveProductScan(token: string, query: string): ProductScanResult {
   const session = requireAuth(token, "products.read");
+  const { storeId } = session;
   const code = parseForm(productScanSchema, query, "PRODUCT_SCAN_INVALID", "Code scanner invalide.");
   const detail = (product: Product) => mapProduct(product, canSeeCost(session));
-  const found = findScannedProduct(session.storeId, code);
-  switch (found.status) {
-    case "MATCH":
+  const answer = (found: ProductScanResolution, searchResults: ProductDetail[]): ProductScanResult => {
+    if (found.status === "MATCH") {
       return { exactMatch: { product: detail(found.product), variantId: found.variantId }, searchResults: [] };
-    case "NOT_FOUND":
-      if (isPromotionCode(session.storeId, code)) return { exactMatch: null, searchResults: [], isPromotionCode: true };
-      return {
-        exactMatch: null,
-        searchResults: findProducts(session.storeId, { query: code, activeOnly: true }).map(detail),
-      };
-    default:
-      throw new AppError(...refusals[found.status]);
-  }
+    }
+    if (found.status === "NOT_FOUND" || searchResults.length > 0) return { exactMatch: null, searchResults };
+    throw new AppError(...refusals[found.status]);
+  };
+  const exact = resolveCode(storeId, findByIdentifier(storeId, code));
+  if (exact.status !== "NOT_FOUND") return answer(exact, []);
+  if (isPromotionCode(storeId, code)) return { exactMatch: null, searchResults: [], isPromotionCode: true };
+  const searchResults = findProducts(storeId, { query: code, activeOnly: true }).map(detail);
+  // A scan with Caps Lock on has other capitals, and so has a typed word. It is a code if the search finds nothing else.
+  const alike = findByIdentifierInAnyCase(storeId, code);
+  const isCode = searchResults.every(({ id }) => alike.some(({ productId }) => productId === id));
+  return answer(isCode ? resolveCode(storeId, alike) : { status: "NOT_FOUND" }, searchResults);
 }
 
-/** The code must be trimmed. Two rows with the same code are never resolved to one of them. */
-function findScannedProduct(storeId: string, code: string): ProductScanResolution {
-  const exact = findByIdentifier(storeId, code);
-  const hasLetters = code.toLowerCase() !== code.toUpperCase();
-  const [candidate, ...others] = exact.length === 0 && hasLetters ? findByIdentifierInAnyCase(storeId, code) : exact;
+/** Two rows with the same code are never resolved to one of them. */
+function resolveCode(storeId: string, [candidate, ...others]: readonly Identified[]): ProductScanResolution {
   if (others.length > 0) return { status: "AMBIGUOUS" };
   const product = candidate && findProductById(storeId, candidate.productId);
   if (!product) return { status: "NOT_FOUND" };
