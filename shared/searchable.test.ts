@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { longestSearch, nameRankFor, searchFor, withoutAccents } from "./searchable.ts";
+import { longestSearch, nameRankFor, placeInName, searchFor, searchForContact, withoutAccents } from "./searchable.ts";
 
 test.each([
   ["epices", "Épices"],
@@ -12,6 +12,10 @@ test.each([
   ["pão", "Pa\u0303o de forma"],
   ["pa\u0303o", "Pão de forma"],
   ["ёлка", "Ёлка"],
+  ["Mahugnɔ́n", "Mahugnɔ́n Sɛ́nami"],
+  ["أحمد", "أحمد"],
+  ["ελιές", "ΕΛΙΈΣ"],
+  ["içim", "İçim"],
   ["lait d'amande", "Lait d’amande"],
   ["50%_[a-z]*?\\", "Remise 50%_[A-Z]*?\\"],
   ["jean 32", "Jean slim 32"],
@@ -23,6 +27,7 @@ test.each([
   ["Robe robe longue", "Robe robe longue"],
   ["eau be", "Eau de beauté"],
   ["eau be", "Beauté d’eau"],
+  ["sa ma", "Savon de Marseille"],
   ["savon sav", "Savon savonnette"],
   ["crème CREME 5 5", "Crème 5 kg"],
   ["-", "T-shirt"],
@@ -39,6 +44,8 @@ test.each([
   ["chemise m", "Chemise - L"],
   ["short s", "Short - M"],
   ["riz 5", "Riz 25 kg 6180000000065"],
+  ["riz 2 kg", "Riz 25 kg"],
+  ["polo m", "Polo homme - L"],
   ["tshirt", "T-shirt"],
   ["50_", "50%"],
   ["ri.", "Riz"],
@@ -48,8 +55,29 @@ test.each([
 
 test("the words may stand in several texts of a row, where a code can repeat the name", () => {
   expect(searchFor("chemise m")("Chemise", "L", "CHEMISE-L")).toBe(false);
+  expect(searchFor("short s")("Short M", "SHO-M")).toBe(false);
+  expect(searchFor("lot de 6")("Lot de 4", "6180000000065")).toBe(false);
   expect(searchFor("32 jean")("Jean", null, "SLIM-32")).toBe(true);
   expect(searchFor("null")("Jean", null, undefined)).toBe(false);
+});
+
+test.each([
+  ["(229) 97000001", true],
+  ["awa 97-00", true],
+  ["awa 001", true],
+  ["awa 00", false],
+  ["koffi 97000001", false],
+])("%s finds Awa by her telephone number: %s", (typed, isFound) => {
+  expect(searchForContact(typed)("+229 97 00 00 01", "Awa", null)).toBe(isFound);
+});
+
+test.each([
+  ["eau", "Eaux", "Eau"],
+  ["oe", "Cœur", "œ"],
+  ["pao", "O pa\u0303o", "pa\u0303o"],
+])("%s is marked in %s", (word, name, marked) => {
+  const { start, end } = placeInName(name, word) ?? {};
+  expect(name.slice(start, end)).toBe(marked);
 });
 
 test("the exact name comes first, then names that begin with the text", () => {

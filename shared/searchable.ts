@@ -1,11 +1,14 @@
-// How a search finds texts, the same everywhere: each of its words counts, in any order, and accents don't, since the
-// touch keyboard has none.
+// How a search finds texts, the same everywhere: what is typed and what is stored lose their capitals and accents, since the
+// touch keyboard has none, and then every typed word has to stand in the texts of one row.
 
 const plainLetters: Record<string, string> = { Œ: "Oe", œ: "oe", Æ: "Ae", æ: "ae", "’": "'" };
 
 /** "Caissière d’été" becomes "Caissiere d'ete". */
 export const withoutAccents = (text: string): string =>
   text.normalize("NFD").replaceAll(/[\u0300-\u036fŒœÆæ’]/g, (letter) => plainLetters[letter] ?? "");
+
+/** What is compared. Capitals, since small letters differ by their place in some scripts: "ΣΑΣ" is "σας". */
+const plainText = (text: string): string => withoutAccents(text).toUpperCase();
 
 /** A longer text, which can only have been pasted by mistake, is cut. */
 export const longestSearch = 180;
@@ -17,77 +20,91 @@ export function searchedWords(search: string): string[] {
   return withoutDashes.length > 0 ? withoutDashes : words;
 }
 
-/** The plain letters, each with all that are written in its place. */
-const forms = new Map([["'", "'’"]]);
-for (const [first, last] of [
-  [0xc0, 0x24f],
-  [0x400, 0x4ff],
-  [0x1e00, 0x1eff],
-] as const) {
-  for (let code = first; code <= last; code++) {
-    const letter = String.fromCharCode(code);
-    const plain = withoutAccents(letter);
-    const isAccented = plain !== letter && plain.length === 1 && plain === plain.toLowerCase();
-    if (isAccented) forms.set(plain, (forms.get(plain) ?? plain) + letter);
-  }
-}
-
-function letterPattern(letter: string): string {
-  const written = forms.get(letter);
-  // An accent can also be a character of its own, after its letter.
-  return written ? `[${written}][\u0300-\u036f]*` : letter.replace(/[\\^$.*+?()[\]{}|]/, "\\$&");
-}
+/** Each word once, as it is compared. */
+export const distinctWords = (search: string): string[] => [...new Set(searchedWords(search).map(plainText))];
 
 /**
- * A pattern is far faster than bringing each text into a plain form. "oe" also stands for "œ", of which the last typed "o"
- * may be the beginning.
- */
-const textPattern = (text: string): string =>
-  withoutAccents(text)
-    .toLowerCase()
-    .replaceAll(/([oa])(e|$)|./g, (letters, vowel?: string) => {
-      const plain = Array.from(letters, letterPattern).join("");
-      return vowel ? `(?:${plain}|${vowel === "o" ? "œ" : "æ"})` : plain;
-    });
-
-/** Where a text has this word. */
-export const wordPattern = (word: string): RegExp => new RegExp(textPattern(word), "i");
-
-/** Each word once, whatever its capitals and accents. */
-export function distinctWords(search: string): string[] {
-  const words = new Map(searchedWords(search).map((word) => [withoutAccents(word).toLowerCase(), word]));
-  return [...words.values()];
-}
-
-/**
- * The test whether a row is found: each word stands in one of its texts, and at a place of its own, so that the "m" of
- * "chemise m" is not the one in "Chemise". Beside other words, a short number begins a number: the "5" of "riz 5" is not
- * one in a barcode.
+ * The test whether a row is found: each word stands in one of its texts, and beside other words at a place of its own, so
+ * that the "m" of "chemise m" is not the one in "Chemise".
  */
 export function searchFor(search: string): (...texts: readonly (string | null | undefined)[]) => boolean {
-  const words = distinctWords(search).toSorted((one, other) => other.length - one.length);
-  const isShortNumber = (word: string) => words.length > 1 && /^\d{1,3}$/.test(word);
-  const sources = words.map((word) => (isShortNumber(word) ? `(?<!\\d)${word}` : textPattern(word)));
-  const patterns = sources.map((source) => ({
-    anywhere: new RegExp(source, "i"),
-    atBeginning: new RegExp(`(?<![^\\s'’(/-])${source}`, "i"),
-  }));
+  const words = distinctWords(search);
+  const places = words
+    .map((word, index) => ({ word, ...placeOf(word, index === words.length - 1) }))
+    .sort((one, other) => other.word.length - one.word.length);
   return (...texts) => {
-    const text = texts.join("\n");
-    if (!patterns.every(({ anywhere }) => anywhere.test(text))) return false;
+    const text = plainText(texts.join("\n"));
+    if (!words.every((word) => text.includes(word))) return false;
+    if (words.length < 2) return true;
     let rest = text.split("\n");
-    // A word takes one place in each text. That of "eau" is the one that begins a word, so "eau be" finds "Eau de beauté".
-    return patterns.every(({ anywhere, atBeginning }) => {
+    const hasSeveral = rest.map((part) => words.filter((word) => part.includes(word)).length > 1);
+    // A word takes one place in each text, since a code can repeat the name.
+    return places.every(({ best, alone, beside }) => {
       const before = rest;
-      rest = before.map((part) => part.replace(atBeginning.test(part) ? atBeginning : anywhere, "\0"));
+      rest = before.map((part, index) =>
+        part.replace(best.test(part) ? best : hasSeveral[index] ? beside : alone, "\0"),
+      );
       return rest.some((part, index) => part !== before[index]);
     });
   };
 }
 
+/**
+ * Where a word stands beside others: as a whole word, or else anywhere. Up to two letters or three digits stand in many
+ * texts by chance, most of all in codes. So they are a whole word: "riz 5 kg" is neither the one of 25 kg nor one with a 5
+ * in its barcode. Only where another word stands, too, may they begin one, and a number only while it is typed.
+ */
+function placeOf(word: string, isLast: boolean): Record<"best" | "alone" | "beside", RegExp> {
+  const text = word.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+  const isNumber = /^\d+$/.test(word);
+  const [before, after] = isNumber ? ["(?<!\\d[.,]?)", "(?![.,]?\\d)"] : ["(?<!\\p{Lu})", "(?!\\p{Lu})"];
+  const whole = new RegExp(before + text + after, "u");
+  const beginning = new RegExp(before + text, "u");
+  if (word.length > (isNumber ? 3 : 2)) {
+    const anywhere = new RegExp(text, "u");
+    return { best: beginning, alone: anywhere, beside: anywhere };
+  }
+  return { best: whole, alone: whole, beside: isNumber && !isLast ? whole : beginning };
+}
+
+/**
+ * The telephone number in a search, without the signs that group its digits, and the words beside it. One or two digits
+ * beside a name are no number.
+ */
+export function phoneIn(search: string): { digits: string; others: string } {
+  const isOfPhone = (word: string) => /^[+\d().-]+$/.test(word);
+  const words = searchedWords(search);
+  const others = words.filter((word) => !isOfPhone(word)).join(" ");
+  const digits = words.filter(isOfPhone).join("").replaceAll(/\D/g, "");
+  return { digits: others && digits.length < 3 ? "" : digits, others };
+}
+
+/** The same for people and companies, who are also found by their telephone number however it is grouped. */
+export function searchForContact(search: string) {
+  const { digits, others } = phoneIn(search);
+  const [isFound, isOther] = [searchFor(search), searchFor(others)];
+  return (phone: string | null, ...texts: readonly (string | null)[]): boolean =>
+    isFound(...texts) || (digits !== "" && isOther(...texts) && !!phone?.replaceAll(/\D/g, "").includes(digits));
+}
+
+/** Between which letters a name has this word; null if it hasn't. The "œ" of "Œufs" counts as two when they are compared. */
+export function placeInName(name: string, word: string): { start: number; end: number } | null {
+  const found = plainText(name).indexOf(plainText(word));
+  if (found < 0) return null;
+  const lengthUntil = (index: number) => plainText(name.slice(0, index)).length;
+  let start = 0;
+  while (lengthUntil(start + 1) <= found) start++;
+  let end = start + 1;
+  while (end < name.length && lengthUntil(end + 1) <= found + plainText(word).length) end++;
+  return { start, end };
+}
+
 /** The order of found names: 0 for the name that was searched, 1 for those that begin with the text, 2 for the others. */
 export function nameRankFor(search: string): (name: string) => number {
-  const start = `^${searchedWords(search).map(textPattern).join("[\\s–-]+")}`;
-  const [whole, beginning] = [new RegExp(`${start}$`, "i"), new RegExp(start, "i")];
-  return (name) => (whole.test(name) ? 0 : beginning.test(name) ? 1 : 2);
+  const inWords = (text: string) => plainText(text).replaceAll(/[\s–-]+/g, " ");
+  const start = inWords(searchedWords(search).join(" "));
+  return (name) => {
+    const plain = inWords(name);
+    return plain === start ? 0 : plain.startsWith(start) ? 1 : 2;
+  };
 }

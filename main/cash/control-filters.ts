@@ -1,6 +1,6 @@
 // The filters that both lists of the cash control page have.
 import { getDatabaseClient } from "../database/client.ts";
-import { containing, containingCode, type Sql, sql } from "../database/layer/index.ts";
+import { containing, type Sql, sql } from "../database/layer/index.ts";
 import { idSchema, instantSchema, pageWindow, paging, searchTextSchema } from "../runtime/schemas.ts";
 
 export const controlFilters = {
@@ -13,9 +13,10 @@ export const controlFilters = {
 };
 
 export const sessionsMatching = (word: string): Sql =>
-  sql`(SELECT id FROM CashSession WHERE reference ${containingCode(word)})`;
+  sql`(SELECT id FROM CashSession WHERE ${containing(sql`reference`, word)})`;
 
-export const usersMatching = (word: string): Sql => sql`(SELECT id FROM User WHERE fullName ${containing(word)})`;
+export const usersMatching = (search: string): Sql =>
+  sql`(SELECT id FROM User WHERE ${containing(sql`fullName`, search)})`;
 
 /** The ids of one page, newest first. `table` is the name that the listed table has in `matching`. */
 export function findPageIds(table: Sql, matching: Sql, filters: { page: number; pageSize: number }): string[] {

@@ -9,7 +9,7 @@ import {
   translate,
 } from "../../shared/translations/index.ts";
 import { getDatabaseClient } from "./client.ts";
-import { columnContaining, type Sql, sql } from "./layer/index.ts";
+import { containing, type Sql, sql } from "./layer/index.ts";
 
 /** The language in which every workstation of the shop shows it. */
 export const shopLanguage = (storeId: string): Language =>
@@ -19,7 +19,7 @@ export const shopLanguage = (storeId: string): Language =>
 export const shownWordsContaining = (column: Sql, word: string, language: Language): Sql =>
   storedWordsShownWith(language, word).reduce(
     (any, pattern) => sql`${any} OR ${column} GLOB ${pattern}`,
-    columnContaining(column, word),
+    containing(column, word),
   );
 
 /** The codes whose label has this word: `codesLabelled("cashControl.hardwareStatus", statuses, word, language)`. */

@@ -2,15 +2,7 @@
 import { isRecord, readJson } from "../../../shared/untrusted.ts";
 import { receiptNumberContains } from "../../cash/returns/sale-references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import {
-  allOf,
-  columnContaining,
-  containing,
-  containingCode,
-  everyWord,
-  type Sql,
-  sql,
-} from "../../database/layer/index.ts";
+import { allOf, containing, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
@@ -78,7 +70,7 @@ function writeConditions(storeId: string, filters: AuditLogFilters): Sql {
     given(readText(filters.action).trim(), (part) => sql`log.action ${containingCode(part)}`),
     given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containingCode(part)}`),
     given(readText(filters.result).trim(), withResult),
-    given(readText(filters.search).trim(), (search) => everyWord(search, mentions)),
+    given(readText(filters.search).trim(), isFound),
     filters.securityOnly === true && aboutSecurity,
   );
 }
@@ -94,10 +86,14 @@ const withResult = (result: string) =>
 /** Older entries of these actions don't carry the number by which people look for them. */
 const lackedNumber = sql`log.action IN ('sales.cancelled', 'RETURN_CREATED')`;
 
-const mentions = (word: string) => sql`log.action ${containingCode(word)} OR log.entityType ${containingCode(word)}
-  OR log.entityId ${containingCode(word)} OR ${columnContaining(sql`log.metadata`, word)}
-  OR log.userId IN (SELECT id FROM User WHERE concat_ws(char(10), fullName, username) ${containing(word)})
-  OR (${lackedNumber} AND ${receiptNumberContains(sql`log.entityId`, word)})`;
+/** By its own texts, or by who did it. */
+function isFound(search: string): Sql {
+  const mentions = (word: string) => sql`log.action ${containingCode(word)} OR log.entityType ${containingCode(word)}
+    OR log.entityId ${containingCode(word)} OR ${containing(sql`log.metadata`, word)}
+    OR (${lackedNumber} AND ${receiptNumberContains(sql`log.entityId`, word)})`;
+  return sql`(${everyWord(search, mentions)})
+    OR log.userId IN (SELECT id FROM User WHERE ${containing(sql`concat_ws(char(10), fullName, username)`, search)})`;
+}
 
 const invalidFilter = () => new AppError("VALIDATION_ERROR", "Données invalides.");
 

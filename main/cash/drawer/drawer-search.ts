@@ -3,7 +3,7 @@ import { z } from "zod";
 import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../shared/cash/cash-drawer.ts";
 import type { Language } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, among, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, among, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
 import { codesLabelled, shopLanguage, shownWordsContaining } from "../../database/shown-words.ts";
 import { choiceFilter } from "../../runtime/schemas.ts";
 import { controlFilters, findPageIds, sessionsMatching, usersMatching } from "../control-filters.ts";
@@ -40,7 +40,7 @@ function matchingEvents(storeId: string, filters: Filters): Sql {
     to && sql`createdAt <= ${to}`,
     reason !== "ALL" && isOccasion(reason),
     hardwareStatus !== "ALL" && sql`hardwareStatus = ${hardwareStatus}`,
-    search && everyWord(search, mentionsIn(shopLanguage(storeId))),
+    search && isFound(search, shopLanguage(storeId)),
   );
   return sql`CashDrawerEvent WHERE ${conditions}`;
 }
@@ -52,14 +52,18 @@ function isOccasion(reason: (typeof cashDrawerOccasions)[number]): Sql {
   return sql`(+reason = ${reason} AND triggerKey IS NULL)`;
 }
 
-const mentionsIn = (language: Language) => (word: string) => {
-  const occasions = codesLabelled("cashControl.drawerReason", cashDrawerOccasions, word, language);
-  const statuses = codesLabelled("cashControl.hardwareStatus", cashDrawerHardwareStatuses, word, language);
-  return sql`reason ${containingCode(word)} OR ${shownWordsContaining(sql`note`, word, language)}
-    OR ${occasions.reduce((any, occasion) => sql`${any} OR ${isOccasion(occasion)}`, sql`FALSE`)}
-    OR hardwareMessage ${containingCode(word)} OR hardwareStatus ${among(statuses)}
-    OR openedByUserId IN ${usersMatching(word)} OR cashSessionId IN ${sessionsMatching(word)}`;
-};
+/** By its own texts, or by who opened the drawer. */
+function isFound(search: string, language: Language): Sql {
+  const mentions = (word: string) => {
+    const occasions = codesLabelled("cashControl.drawerReason", cashDrawerOccasions, word, language);
+    const statuses = codesLabelled("cashControl.hardwareStatus", cashDrawerHardwareStatuses, word, language);
+    return sql`${containing(sql`reason`, word)} OR ${shownWordsContaining(sql`note`, word, language)}
+      OR ${occasions.reduce((any, occasion) => sql`${any} OR ${isOccasion(occasion)}`, sql`FALSE`)}
+      OR ${containing(sql`hardwareMessage`, word)} OR hardwareStatus ${among(statuses)}
+      OR cashSessionId IN ${sessionsMatching(word)}`;
+  };
+  return sql`((${everyWord(search, mentions)}) OR openedByUserId IN ${usersMatching(search)})`;
+}
 
 function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {
   const [summary] = getDatabaseClient().query<CashDrawerEventSummary>(sql`

@@ -78,14 +78,18 @@ function matchingOperations(storeId: string, filters: Filters): Sql {
     type !== "ALL" && sql`o.type = ${type}`,
     status !== "ALL" && sql`o.status = ${status}`,
     impact !== "ALL" && impactConditions[impact],
-    search && everyWord(search, mentionsIn(shopLanguage(storeId))),
+    search && isFound(search, shopLanguage(storeId)),
   );
   return sql`CashOperation o CROSS JOIN CashSession s ON s.id = o.cashSessionId WHERE ${conditions}`;
 }
 
-const mentionsIn = (language: Language) => (word: string) =>
-  sql`${shownWordsContaining(sql`o.reason`, word, language)} OR o.note ${containing(word)} OR o.cashSessionId IN ${sessionsMatching(word)}
-    OR o.createdByUserId IN ${usersMatching(word)} OR o.approvedByUserId IN ${usersMatching(word)}`;
+/** By its own texts, or by who made or approved it. */
+function isFound(search: string, language: Language): Sql {
+  const mentions = (word: string) => sql`${shownWordsContaining(sql`o.reason`, word, language)}
+    OR ${containing(sql`o.note`, word)} OR o.cashSessionId IN ${sessionsMatching(word)}`;
+  return sql`((${everyWord(search, mentions)})
+    OR o.createdByUserId IN ${usersMatching(search)} OR o.approvedByUserId IN ${usersMatching(search)})`;
+}
 
 type OperationGroup = Pick<Row<"CashOperation">, "type" | "direction" | "status" | "amountCents"> & { count: number };
 

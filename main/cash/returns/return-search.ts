@@ -2,8 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, containingCode, everyWord, ifGiven, is, newestFirst, sql } from "../../database/layer/index.ts";
-import { withWholePhone } from "../../database/phone-search.ts";
+import { anything, containing, ifGiven, is, newestFirst, sql } from "../../database/layer/index.ts";
 import { totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../../sales/customers/customer-record.ts";
 
@@ -25,7 +24,7 @@ export function findReturnIds(storeId: string, search: ReturnSearch, window: { t
     createdAt: is({ gte: ifGiven(dateFrom), lte: ifGiven(dateTo) }),
     status: status === "ALL" ? anything : status,
     refunds: method === "ALL" ? anything : { method },
-    id: query ? is({ in: idsMentioning(query) }) : anything,
+    id: query ? is({ in: idsMentioning(query, storeId) }) : anything,
   };
   const ids = db.many("SaleReturn", where, { orderBy: newestFirst, ...window }).map(({ id }) => id);
   return { ids, total: totalOfPages(ids.length, window, () => db.count("SaleReturn", where)) };
@@ -35,11 +34,10 @@ export function findReturnIds(storeId: string, search: ReturnSearch, window: { t
 const hasSalesOfAnotherStore = (storeId: string): boolean =>
   [is({ lt: storeId }), is({ gt: storeId })].some((other) => getDatabaseClient().one("Sale", { storeId: other }));
 
-function idsMentioning(query: string): string[] {
-  const mentions = (word: string) => sql`r.reference ${containingCode(word)} OR s.reference ${containingCode(word)}
-    OR s.customerId IN (${customersMentioning(word)})`;
-  const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId WHERE ${everyWord(withWholePhone(query), mentions)}`,
-  );
+function idsMentioning(query: string, storeId: string): string[] {
+  const found = getDatabaseClient().query<{ id: string }>(sql`
+    SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId
+    WHERE ${containing(sql`r.reference`, query)} OR ${containing(sql`s.reference`, query)}
+      OR s.customerId IN (${customersMentioning(query, storeId)})`);
   return found.map(({ id }) => id);
 }

@@ -1,14 +1,6 @@
 // What a search for articles looks at: their names and codes. A variant is found by those of its product too.
 import { searchedWords, withoutAccents } from "../../../shared/searchable.ts";
-import {
-  columnContaining,
-  containing,
-  containingCode,
-  everyWord,
-  nameOrder,
-  type Sql,
-  sql,
-} from "../../database/layer/index.ts";
+import { containing, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
 
 /** The products as `p`, in the order of their names, from an index that has all that a search compares. */
 export const namedProducts = sql`Product p
@@ -16,17 +8,9 @@ export const namedProducts = sql`Product p
 /** That index holds it. From the table, SQLite would work it out for each row. */
 const plainName = nameOrder("p.name");
 
-/** The condition on `namedProducts`. With several words, MATCH has the last say on the few that LIKE has found. */
-export function productContaining(search: string): Sql {
-  const found = everyWord(
-    search,
-    (word) =>
-      sql`${columnContaining(plainName, word)} OR p.sku ${containingCode(word)} OR p.barcode ${containingCode(word)}`,
-  );
-  return searchedWords(search).length > 1
-    ? sql`${found} AND concat_ws(char(10), p.name, p.sku, p.barcode) ${containing(search)}`
-    : found;
-}
+/** The condition on `namedProducts`. */
+export const productContaining = (search: string): Sql =>
+  containing(sql`concat_ws(char(10), ${plainName}, p.sku, p.barcode)`, search);
 
 /** The ids of the products that have these words themselves. */
 export const productsMentioning = (search: string): Sql =>
@@ -34,7 +18,7 @@ export const productsMentioning = (search: string): Sql =>
 
 /** The condition on a variant `v` of the product `p`. */
 export const variantContaining = (search: string): Sql =>
-  sql`concat_ws(char(10), p.name, v.name, v.sku, v.barcode, p.sku, p.barcode) ${containing(search)}`;
+  containing(sql`concat_ws(char(10), p.name || ' ' || v.name, v.sku, v.barcode, p.sku, p.barcode)`, search);
 
 /** For ORDER BY: the product `p` that has the searched name comes first, then those whose names begin with the text. */
 export function closestNamesFirst(search: string): Sql {

@@ -1,7 +1,7 @@
 // Finds one page of the ledger's movements and counts them all. It runs in a worker thread.
 import type { Language } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containingCode, everyWord, is, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containing, everyWord, is, type Sql, sql } from "../../database/layer/index.ts";
 import { shopLanguage, shownWordsContaining } from "../../database/shown-words.ts";
 import { pageWindow } from "../../runtime/schemas.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
@@ -55,7 +55,7 @@ function movementConditions(storeId: string, filter: MovementSearch): Sql {
   if (createdById !== undefined) conditions.push(sql`AND m.userId = ${createdById}`);
   if (dateFrom !== undefined) conditions.push(sql`AND m.createdAt >= ${new Date(dateFrom)}`);
   if (dateTo !== undefined) conditions.push(sql`AND m.createdAt <= ${new Date(dateTo)}`);
-  if (query) conditions.push(sql`AND ${everyWord(query, mentionsIn(shopLanguage(storeId)))}`);
+  if (query) conditions.push(sql`AND ${isFound(query, shopLanguage(storeId))}`);
   return conditions.reduce((all, condition) => sql`${all} ${condition}`);
 }
 
@@ -67,7 +67,10 @@ function withoutServices(storeId: string): Sql {
   return services.length === 0 ? sql`` : sql`AND NOT m.productId ${among(services.map(({ id }) => id))}`;
 }
 
-const mentionsIn = (language: Language) => (word: string) =>
-  sql`${shownWordsContaining(sql`m.reason`, word, language)} OR m.reference ${containingCode(word)}
-  OR m.productId IN (${productsMentioning(word)})
-  OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(word)})`;
+/** By its own texts or by its article. */
+function isFound(query: string, language: Language): Sql {
+  const mentions = (word: string) =>
+    sql`${shownWordsContaining(sql`m.reason`, word, language)} OR ${containing(sql`m.reference`, word)}`;
+  return sql`((${everyWord(query, mentions)}) OR m.productId IN (${productsMentioning(query)})
+    OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(query)}))`;
+}

@@ -1,7 +1,7 @@
 // Reads the stock lines that match a valuation filter, with their prices.
 import { withoutIncludedTax } from "../../../shared/pricing/taxes.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { includedRates } from "../../pricing/taxes/tax-categories.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
 import { productsMentioning, variantContaining } from "../products/searched-text.ts";
@@ -41,13 +41,14 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   const lines = getDatabaseClient().query<StoredLine>(sql`
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.purchasePriceCents, p.salePriceCents, p.taxable, p.taxCategoryId
-    FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, (word) => sql`p.id IN (${productsMentioning(word)})`)}
+    FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)}
+      ${textCondition(query, sql`p.id IN (${productsMentioning(query)})`)}
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents),
       p.taxable, p.taxCategoryId
     FROM ${variantsWithProduct}
     WHERE ${inStore} AND p.hasVariants AND v.deletedAt IS NULL ${fits(sql`v`)}
-      ${textCondition(query, variantContaining)}`);
+      ${textCondition(query, variantContaining(query))}`);
   const includedRateBps = includedRates(storeId);
   return lines.map(({ taxable, taxCategoryId, ...line }) => ({
     ...line,
@@ -55,9 +56,8 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   }));
 }
 
-function textCondition(text: string, lineContaining: (text: string) => Sql): Sql {
-  const mentions = (word: string) => sql`${lineContaining(word)}
-    OR p.categoryId IN (SELECT id FROM Category WHERE name ${containing(word)})
-    OR p.supplierId IN (SELECT id FROM Supplier WHERE name ${containing(word)})`;
-  return sql`AND ${everyWord(text, mentions)}`;
-}
+const textCondition = (query: string, isFound: Sql): Sql =>
+  query
+    ? sql`AND (${isFound} OR p.categoryId IN (SELECT id FROM Category WHERE ${containing(sql`name`, query)})
+        OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(sql`name`, query)}))`
+    : sql``;

@@ -4,7 +4,7 @@ import type { InboxStatus, OutboxStatus, SyncLogLevel } from "../../../shared/cl
 import { searchFor } from "../../../shared/searchable.ts";
 import { type Language, translateMessage } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, columnContaining, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
 import { shopLanguage } from "../../database/shown-words.ts";
 import { pageCount, pageWindow } from "../../runtime/schemas.ts";
 import { refusedEventTypes } from "../../sync/kept-changes.ts";
@@ -65,7 +65,7 @@ function logMentions(language: Language): (word: string) => Sql {
   return (word) => {
     const isFound = searchFor(word);
     const found = messages.flatMap(({ message, shown }) => (isFound(shown) ? message : []));
-    return sql`${columnContaining(sql`message`, word)} OR message ${among(found)} OR metadataJson ${containingCode(word)}`;
+    return sql`${containing(sql`message`, word)} OR message ${among(found)} OR ${containing(sql`metadataJson`, word)}`;
   };
 }
 

@@ -6,7 +6,6 @@ export { newestFirst, newId, oldestFirst } from "./new-id.ts";
 export {
   allOf,
   among,
-  columnContaining,
   containing,
   containingCode,
   everyWord,

@@ -1,4 +1,4 @@
-import { distinctWords, searchFor, withoutAccents } from "../../../shared/searchable.ts";
+import { distinctWords, searchFor } from "../../../shared/searchable.ts";
 import { plain, type Stored } from "./values.ts";
 
 /** The placeholder for a value. With a bare `?`, SQLite plans many statements again each time a value is bound. */
@@ -34,15 +34,19 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
 /** The driver binds every number as a float, so 7 / 2 would be 3.5. A bigint is bound as an integer. */
 const exact = (value: Stored): Stored => (Number.isSafeInteger(value) ? BigInt(value as number) : value);
 
-/** sql`name ${containing(search)}` finds names as `searchFor` does. Several texts are given as one: concat_ws(char(10), …). */
-export const containing = (search: string): Sql =>
-  // Digits have neither case nor accents, and LIKE finds them faster.
-  /^\d+$/.test(search) ? containingCode(search) : new Sql(`MATCH ${parameter}`, [search]);
-
-/** The same for a column of a long table. Most texts have no accents, and then LIKE finds them faster. */
-export const columnContaining = (column: Sql, word: string): Sql =>
-  sql`(${column} ${containingCode(withoutAccents(word))}
-    OR (octet_length(${column}) > length(${column}) AND ${column} ${containing(word)}))`;
+/**
+ * The condition that `searchFor` sets on a text, as containing(sql`name`, search). Several texts are given as one:
+ * concat_ws(char(10), …). Most have no accents, and of these LIKE answers for one word, and finds the few for several.
+ */
+export function containing(text: Sql, search: string): Sql {
+  const words = distinctWords(search);
+  const written = words.reduce((all, word) => sql`${all} AND ${text} ${containingCode(word)}`, sql`TRUE`);
+  const hasAccents = sql`octet_length(${text}) > length(${text})`;
+  const matches = sql`${text} MATCH ${search}`;
+  return words.length > 1
+    ? sql`((${written} OR ${hasAccents}) AND ${matches})`
+    : sql`(${written} OR ${hasAccents} AND ${matches})`;
+}
 
 const searches = new Map<string, ReturnType<typeof searchFor>>();
 /** What SQLite calls for MATCH. */
@@ -57,14 +61,14 @@ export function match(search: string, text: string | null): Stored {
   return Number(isFound(text));
 }
 
-/** Each word of a search has to meet the condition, in any order. For rows whose texts stand in several tables. */
+/** Each word of a search has to meet the condition, in any order. For a row whose own texts stand in several columns. */
 export const everyWord = (search: string, condition: (word: string) => Sql): Sql =>
   distinctWords(search).reduce((all, word) => sql`${all} AND (${condition(word)})`, sql`TRUE`);
 
 const like = (pattern: string): Sql => new Sql(`LIKE ${parameter} ESCAPE '\\'`, [pattern]);
 const escaped = (part: string): string => part.replace(/[\\%_]/g, "\\$&");
 
-/** For codes, references and stored JSON, several times faster than for names; letters a to z match in either case. */
+/** For the codes and the JSON that the service itself writes. Letters a to z match in either case. */
 export const containingCode = (part: string): Sql => like(`%${escaped(part)}%`);
 export const startingWith = (start: string): Sql => like(`${escaped(start)}%`);
 

@@ -4,7 +4,6 @@ import { salutationFor, shownCustomerName } from "../../../shared/sales/customer
 import { interpolate } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
-import { withoutPhoneSeparators } from "../../database/phone-search.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { clearedText, moneySchema, requiredText } from "../../runtime/schemas.ts";
 import type { Customer } from "./customer-record.ts";
@@ -41,7 +40,7 @@ const emailKey = ({ email }: Contact): string | null => email?.trim().toLowerCas
 
 /** Without its punctuation. A leading + and a leading 00 stay two different numbers. */
 function phoneKey({ phone }: Contact): string | null {
-  const compact = withoutPhoneSeparators(phone).toLowerCase();
+  const compact = phone.replaceAll(/[\s().-]/g, "").toLowerCase();
   const number = compact.replaceAll("+", "");
   if (!number) return null;
   return compact.startsWith("+") ? `+${number}` : number;

@@ -1,10 +1,12 @@
 // A customer as the table holds it, and as each caller may see it.
 import type { Row } from "../../../schema/tables.ts";
 import { loyaltyPointsToAmountCents } from "../../../shared/sales/loyalty.ts";
+import { translate } from "../../../shared/translations/index.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, type Sql, sql } from "../../database/layer/index.ts";
 import { contactContaining } from "../../database/phone-search.ts";
+import { shopLanguage } from "../../database/shown-words.ts";
 import { assertFound } from "../../runtime/errors.ts";
 
 export type Customer = Row<"Customer">;
@@ -60,9 +62,17 @@ export const findCustomer = (storeId: string, id: string): Customer | null =>
 export const loadCustomerById = (storeId: string, id: string): Customer =>
   assertFound(findCustomer(storeId, id), "Client introuvable.");
 
-/** The ids of the customers who are known by this text: their code, name, company or phone number. */
-export const customersMentioning = (query: string): Sql =>
-  sql`SELECT id FROM Customer WHERE ${contactContaining(query, sql`customerCode, name, companyName`)}`;
+/** The columns by which a customer is known, with what the screen writes before the name of a person. */
+export function shownNames(storeId: string): Sql {
+  const language = shopLanguage(storeId);
+  const shown = (code: "MR" | "MRS" | "MS") =>
+    sql`WHEN ${code} THEN ${translate(language, `customers.salutation.${code}`)}`;
+  return sql`concat_ws(' ', CASE salutation ${shown("MR")} ${shown("MRS")} ${shown("MS")} END, name), companyName, customerCode`;
+}
+
+/** The ids of the customers who have this name, code or phone number. */
+export const customersMentioning = (query: string, storeId: string): Sql =>
+  sql`SELECT id FROM Customer WHERE ${contactContaining(query, shownNames(storeId))}`;
 
 export const creditLimitOf = (customer: Customer): number => customer.creditLimitCents ?? 0;
 

@@ -1,11 +1,9 @@
 // Finding customers: the list of the back office, the search of the till, and one customer's record.
 import { z } from "zod";
-import { translate } from "../../../shared/translations/index.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, anything, is, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
+import { among, anything, is, nameOrder, sql } from "../../database/layer/index.ts";
 import { contactContaining } from "../../database/phone-search.ts";
-import { shopLanguage } from "../../database/shown-words.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { choiceFilter, idSchema, pageWindow, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import {
@@ -18,6 +16,7 @@ import {
   loadCustomerById,
   mapCustomer,
   mapCustomerAccounts,
+  shownNames,
 } from "./customer-record.ts";
 
 /** Of the whole store, whatever the list is filtered by. */
@@ -138,17 +137,9 @@ export function getCustomerSummary(token: string, customerId: string): CustomerS
   };
 }
 
-/** What the screen writes before the name of a person. */
-function shownSalutation(storeId: string): Sql {
-  const language = shopLanguage(storeId);
-  const shown = (code: "MR" | "MRS" | "MS") =>
-    sql`WHEN ${code} THEN ${translate(language, `customers.salutation.${code}`)}`;
-  return sql`CASE salutation ${shown("MR")} ${shown("MRS")} ${shown("MS")} END`;
-}
-
 /** Address and notes are not searched. */
 function idsMentioning(query: string, storeId: string): string[] {
-  const columns = sql`${shownSalutation(storeId)}, customerCode, name, companyName, email, city, district, country, landmark`;
+  const columns = sql`${shownNames(storeId)}, email, city, district, country, landmark`;
   return getDatabaseClient()
     .query<{ id: string }>(sql`SELECT id FROM Customer WHERE ${contactContaining(query, columns)}`)
     .map(({ id }) => id);

@@ -99,8 +99,10 @@ test.each<[() => SaleListFilter, string[]]>([
   [() => ({ query: sales.plain.cashierName }), ["plain"]],
   [() => ({ query: sales.partly.reference.slice(3), from: "2025-03-01T00:00:00Z" }), ["partly"]],
   [() => ({ query: "awa", paymentMethod: "MOBILE_MONEY" }), []],
+  // Not the sales of a customer whom somebody of this name has served.
+  [() => ({ query: `awa ${sales.credit.cashierName}` }), []],
   // A period and all time are searched in different ways.
-  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7", "bon awa tv"].flatMap(
+  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7", "air awa", "awa 234"].flatMap(
     (query): [() => SaleListFilter, string[]][] => [
       [() => ({ query }), ["credit"]],
       [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],

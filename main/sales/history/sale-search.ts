@@ -1,10 +1,8 @@
 // Finds the sales of one page of the history. It may run in a worker thread.
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
-import { searchedWords } from "../../../shared/searchable.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, among, containing, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
-import { withWholePhone } from "../../database/phone-search.ts";
+import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../customers/customer-record.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
@@ -43,10 +41,9 @@ const paidBy = (method: string) => sql`EXISTS (SELECT 1 FROM Payment WHERE saleI
 const returnedSaleIds = sql`SELECT saleId FROM SaleReturn WHERE status <> 'CANCELLED'`;
 
 function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
-  const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, creditOnly } = filter;
-  const query = filter.query && withWholePhone(filter.query);
+  const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, creditOnly, query } = filter;
   const status = wantedStatus(filter);
-  const few = query && !cashSessionId && !from ? fewMentioning(query) : null;
+  const isOfAllTime = !cashSessionId && !from;
   const conditions = [
     cashierId && sql`userId = ${cashierId}`,
     status !== "ALL" && isListedAs(status),
@@ -56,12 +53,11 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
     returnFilter === "WITH_RETURNS" && sql`id IN (${returnedSaleIds})`,
     returnFilter === "WITHOUT_RETURNS" && sql`id NOT IN (${returnedSaleIds})`,
     creditOnly && sql`(amountRemainingCents > 0 OR status IN ('PARTIAL', 'UNPAID') OR ${paidBy("CUSTOMER_CREDIT")})`,
-    few && sql`rowid ${among(few)}`,
-    query && everyWord(query, mentions),
+    query && isFound(query, storeId, isOfAllTime),
   ];
   const scope = cashSessionId
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
-    : sql`${few ? sql`+storeId` : sql`storeId`} = ${storeId}`;
+    : sql`${query && isOfAllTime ? sql`+storeId` : sql`storeId`} = ${storeId}`;
   return allOf(scope, ...conditions);
 }
 
@@ -78,30 +74,19 @@ function wantedStatus({ status, returnFilter }: SaleSearch): SaleSearch["status"
   return returnFilter === "TOTAL" ? "REFUNDED" : status;
 }
 
-const usersMentioning = (word: string) => sql`SELECT id FROM User WHERE fullName ${containing(word)}`;
-
-const mentions = (word: string) => sql`reference ${containingCode(word)}
-  OR customerId IN (${customersMentioning(word)}) OR userId IN (${usersMentioning(word)})
-  OR EXISTS (SELECT 1 FROM Payment WHERE saleId = Sale.id AND Payment.reference ${containingCode(word)})`;
-
-const fewAtMost = 20_000;
-
 /**
- * The rowids of all sales that the search can find, and of a few others, from the indexes alone: this is several times
- * faster than looking at every sale. Null when they are many, as a cashier's sales are.
+ * By its customer, its cashier, its reference or that of a payment. Among the sales of all time, the indexes answer several
+ * times faster than a look at each sale.
  */
-function fewMentioning(query: string): number[] | null {
-  const db = getDatabaseClient();
-  const words = searchedWords(query).filter((word) => db.query(usersMentioning(word)).length === 0);
-  if (words.length === 0) return null;
-  // Where the customer doesn't have all these words, a reference has one of them.
-  const withWord = (reference: Sql) =>
-    words.reduce((any, word) => sql`${any} OR ${reference} ${containingCode(word)}`, sql`FALSE`);
-  const found = db.query<{ place: number }>(sql`
-    SELECT rowid AS place FROM Sale WHERE customerId IN (${customersMentioning(words.join(" "))})
-    UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${withWord(sql`reference`)}
-    UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
-      WHERE p.reference IS NOT NULL AND (${withWord(sql`p.reference`)})
-    LIMIT ${fewAtMost + 1}`);
-  return found.length > fewAtMost ? null : found.map(({ place }) => place);
+function isFound(query: string, storeId: string, isOfAllTime: boolean): Sql {
+  const isOfPerson = sql`(customerId IN (${customersMentioning(query, storeId)})
+    OR userId IN (SELECT id FROM User WHERE ${containing(sql`fullName`, query)}))`;
+  const hasReference = containing(sql`reference`, query);
+  const payment = sql`p.reference IS NOT NULL AND ${containing(sql`p.reference`, query)}`;
+  return isOfAllTime
+    ? sql`rowid IN (SELECT rowid FROM Sale WHERE ${isOfPerson}
+        UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${hasReference}
+        UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
+          WHERE ${payment})`
+    : sql`(${isOfPerson} OR ${hasReference} OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND ${payment}))`;
 }

@@ -60,14 +60,15 @@ export function filterPurchases(purchases: readonly Purchase[], filters: Purchas
       (filters.supplierId === "ALL" || filters.supplierId === order.supplierId) &&
       isBetween(Date.parse(order.createdAt), from, to) &&
       isBetween(order.subtotalCents, minCents, maxCents) &&
-      isFound(...searchedTexts(order)),
+      textsOfOrder(order).some((texts) => isFound(...texts)),
   );
 }
 
 const isBetween = (value: number, least: number | null, most: number | null) =>
   value >= (least ?? value) && value <= (most ?? value);
 
-const searchedTexts = ({ reference, supplierName, invoiceReference, note, items }: Purchase) => [
-  ...[reference, supplierName, invoiceReference, note],
-  ...items.flatMap(({ productName, sku, barcode }) => [productName, sku, barcode]),
+/** Its own texts, and those of each article: a search names one of them. */
+const textsOfOrder = ({ reference, supplierName, invoiceReference, note, items }: Purchase) => [
+  [reference, supplierName, invoiceReference, note],
+  ...items.map(({ productName, sku, barcode }) => [productName, sku, barcode]),
 ];

@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronRight, Folder, FolderOpen, Plus } from "lucide-react";
 import type { ReactNode } from "react";
-import { searchedWords, wordPattern } from "../../../../shared/searchable.ts";
+import { placeInName, searchedWords } from "../../../../shared/searchable.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Badge, Button, classNames, cssVariables } from "../../../shell/kit/index.ts";
@@ -91,12 +91,12 @@ function CategoryTreeItem({ node, workspace }: { node: CategoryTreeNode; workspa
 
 function HighlightedCategoryName({ name, query }: { name: string; query: string }) {
   const places = searchedWords(query)
-    .map((word) => wordPattern(word).exec(name))
+    .map((word) => placeInName(name, word))
     .filter((place) => place !== null);
   const parts: ReactNode[] = [];
   let rest = 0;
-  for (const { index, 0: word } of places.sort((one, other) => one.index - other.index)) {
-    const [start, end] = [Math.max(rest, index), index + word.length];
+  for (const place of places.sort((one, other) => one.start - other.start)) {
+    const [start, end] = [Math.max(rest, place.start), place.end];
     if (end <= start) continue;
     parts.push(name.slice(rest, start), <mark key={start}>{name.slice(start, end)}</mark>);
     rest = end;
