@@ -8,7 +8,7 @@ import { technicalLogger } from "../runtime/technical-log.ts";
 import { createBackupRecordUnlocked } from "./create.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
 import { makeRoom } from "./retention.ts";
-import { roomForBackup } from "./room.ts";
+import { roomToWriteBytes } from "./room.ts";
 
 const automaticBackupIntervalMs = 60 * 60 * 1000;
 
@@ -18,7 +18,7 @@ export async function runAutomaticBackupIfNeeded(): Promise<void> {
   if (isSetupRequired()) return;
   await withBackupOperation("backup", async () => {
     const storeId = resolveOperationalStore().id;
-    await makeRoom(storeId, await roomForBackup());
+    await makeRoom(storeId, roomToWriteBytes);
     const settings = getDatabaseClient().one("CompanySettings", { storeId });
     if (!settings?.backupEnabled || isToday(settings.lastAutomaticBackupAt)) return;
     await createBackupRecordUnlocked(null, settings.storeId, { source: "AUTOMATIC" });

@@ -294,7 +294,7 @@ test("automatic backups go only where that makes the room that the shop lacks, a
   await runAutomaticBackupIfNeeded();
   expect(automatic()).toHaveLength(12);
   disk.freeBytes = 95e6;
-  await runAutomaticBackupIfNeeded();
+  await create();
   expect(automatic()).toHaveLength(10);
   disk.freeBytes = 50e6;
   await expect(create()).rejects.toThrow(`BACKUP_FAILED: ${storageTroubles.tight}`);
@@ -302,6 +302,10 @@ test("automatic backups go only where that makes the room that the shop lacks, a
   expect(automatic()).toHaveLength(10);
   expect(readdirSync(backups())).toEqual(expect.arrayContaining(["day-1.backup", "by-hand.backup", "restore.backup"]));
   expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 11 });
+  // Nobody could sell any more.
+  disk.freeBytes = 0;
+  await runAutomaticBackupIfNeeded();
+  expect(automatic()).toHaveLength(9);
 
   disk.freeBytes = 200e6;
   const refuseRequest = `TEMP TRIGGER full_disk BEFORE INSERT ON AuditLog WHEN NEW.action = 'BACKUP_CREATE_REQUESTED'
