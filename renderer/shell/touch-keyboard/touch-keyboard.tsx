@@ -103,7 +103,8 @@ function Keys({ openField: { target, mode }, layout, isUsable, staysAfterSubmit,
     close() {
       const form = target.dataset.touchSubmitOnClose === "true" ? target.form : null;
       if (!form || !staysAfterSubmit) onClose();
-      if (form) form.requestSubmit();
+      // As Enter does: where the form's own button is disabled, nothing happens.
+      if (form) form.querySelector<HTMLButtonElement>("button:not([type=button])")?.click();
       else target.blur();
     },
   };

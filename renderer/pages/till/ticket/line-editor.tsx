@@ -203,7 +203,14 @@ function DiscountForm({ edit, onApply }: EditFormProps<ReturnType<typeof useDisc
     <form className={styles.form} onSubmit={submitOnly(apply)}>
       <label htmlFor={id}>{t("sales.posUi.lineEditor.discount")}</label>
       <div>
-        <DiscountInput id={id} discount={discount} onChange={change} labels={labels} invalid={fault !== undefined} />
+        <DiscountInput
+          id={id}
+          discount={discount}
+          onChange={change}
+          labels={labels}
+          invalid={fault !== undefined}
+          disabled={!isAllowed}
+        />
       </div>
       <Button
         variant={edit.isEdited ? "primary" : "secondary"}
