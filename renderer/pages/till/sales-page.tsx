@@ -5,7 +5,7 @@ import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
-import { useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useNews } from "../../shell/hooks/use-news.ts";
 import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
 import { ask } from "../../shell/kit/index.ts";
@@ -28,6 +28,7 @@ import { createTill, type Till } from "./store/till.ts";
 import { TillContext, useTill, useTillValue } from "./store/use-till.ts";
 import { leftoversText } from "./ticket/leftovers.ts";
 import { TicketTable } from "./ticket/ticket-table.tsx";
+import { unconfirmedDiscounts } from "./ticket/unconfirmed.ts";
 import { TillDialogs } from "./till-dialogs.tsx";
 
 const refocusDelayMs = 80;
@@ -74,6 +75,7 @@ function TillLayout() {
   const till = useTill();
   const isCovered = useTillValue(({ dialog }) => dialog?.kind === "catalog");
   useLeftoversGuard();
+  useUnconfirmedGuard();
   useTouchSizes();
   useShortcuts();
   useFocusAfterPress();
@@ -106,6 +108,12 @@ function useLeftoversGuard() {
     confirmLabel: t("sales.posUi.cart.leave"),
     tone: "danger",
   });
+}
+
+function useUnconfirmedGuard() {
+  const { t } = useI18n();
+  const isTyped = useTillValue((state) => unconfirmedDiscounts(state, t).length > 0);
+  useLeaveGuard(isTyped, unsavedChangesQuestion(t));
 }
 
 /** On the body, so that the dialogs get the till's larger controls too. */

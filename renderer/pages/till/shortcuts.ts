@@ -4,10 +4,9 @@ import { openProductCatalog } from "./catalog/catalog-actions.ts";
 import { validateSale } from "./checkout/checkout-actions.ts";
 import { canPay, nothingDueText } from "./payment/gates.ts";
 import { openReturnFlow } from "./recovery/suspension-actions.ts";
-import { focusScanField } from "./scanner/scanner-focus.ts";
+import { focusScanField, watchHands } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
-import type { Till } from "./store/till.ts";
-import { takeTyped } from "./store/typed-text.ts";
+import { type Till, until } from "./store/till.ts";
 import { useTill } from "./store/use-till.ts";
 
 const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
@@ -25,7 +24,9 @@ function searchProducts(till: Till): void {
 /** Pays, or leads to what is needed for it: the opening of the cash day, or the means of payment. */
 async function goOnToPay(till: Till): Promise<void> {
   if (canPay(till.get())) return validateSale(till);
-  if (!(await takeTyped(till))) return;
+  const isUndisturbed = watchHands(till);
+  await until(till, ({ lookUps }) => lookUps === 0);
+  if (!isUndisturbed()) return;
   const state = till.get();
   const nothingDue = nothingDueText(state, till.t);
   // Why a paid ticket can't be sold yet stands beside its payments.

@@ -12,16 +12,18 @@ import { runRecoveryAction } from "../recovery/recovery-actions.ts";
 import { withMoneyBack } from "../recovery/refund.ts";
 import { activeRecovery, isOccupied, type TillState } from "../store/state.ts";
 import { showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
-import { submitTyped } from "../store/typed-text.ts";
 import { confirmPrice, newTotalText } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { isPriceAwaited, pricingKey, totalsOf } from "../ticket/totals.ts";
+import { unconfirmedText } from "../ticket/unconfirmed.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
 export async function validateSale(till: Till): Promise<void> {
   const shown = till.get();
-  if (!submitTyped()) return;
-  if (till.get() !== shown || shown.lookUps > 0) return showWhatIsNew(till, shown);
+  const unconfirmed = unconfirmedText(till);
+  const isToBeNamed = unconfirmed !== null && unconfirmed !== shown.namedByPay;
+  if (isToBeNamed) till.notify(unconfirmed, "bad");
+  if (isToBeNamed || shown.lookUps > 0) return showWhatIsNew(till, shown, unconfirmed);
   // A payment that has just been confirmed comes first. Whatever is scanned meanwhile may be the next customer's.
   await until(till, ({ busy }) => busy !== "payment");
   if (!canPay(till.get())) return;
@@ -48,11 +50,11 @@ export async function validateSale(till: Till): Promise<void> {
 /** Nobody has read anything new sooner than this. */
 const doublePressEnds = () => new Promise((resolve) => setTimeout(resolve, 600));
 
-/** What was still typed or being looked up changes the total, which is read before it is paid. */
-async function showWhatIsNew(till: Till, shown: TillState): Promise<void> {
+/** The cashier reads what does not count, and the total with what is still being looked up, before the ticket is paid. */
+async function showWhatIsNew(till: Till, shown: TillState, namedByPay: string | null): Promise<void> {
   await until(till, ({ busy, lookUps }) => busy !== "payment" && lookUps === 0);
   if (isOccupied(till.get())) return;
-  till.set({ busy: "newTotal" });
+  till.set({ busy: "newTotal", namedByPay });
   await confirmPrice(till);
   const text = newTotalText(till, shown);
   if (text) till.notify(text, "neutral");

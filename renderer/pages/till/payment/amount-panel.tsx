@@ -21,7 +21,7 @@ import {
 } from "./gates.ts";
 import { AmountKeypadField } from "./keypad.tsx";
 import type { TypedMethod } from "./methods.ts";
-import { addPayment, closePaymentPanel, typePaymentAmount } from "./payment-actions.ts";
+import { addPayment, closePaymentPanel, enterExactAmount, typePaymentAmount } from "./payment-actions.ts";
 import { missingCustomerRefusal, pointsOf } from "./payments.ts";
 
 function useFrameOf(method: PaymentMethod) {
@@ -78,6 +78,7 @@ export function AmountPanel({ method, amount }: { method: TypedMethod; amount: E
         label={t(isCash ? "sales.posUi.payment.receivedAmount" : "sales.posUi.methodPanel.paymentAmount")}
         amount={amount}
         onAmount={(entered) => typePaymentAmount(till, entered)}
+        onExact={() => enterExactAmount(till)}
         dueCents={frame.remainingCents}
         invalid={error !== undefined && nothingDue === undefined}
         disabled={disabled}

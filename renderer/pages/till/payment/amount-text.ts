@@ -2,6 +2,7 @@
 import { clamp } from "../../../../shared/pricing/amounts.ts";
 import { formatNumber, money } from "../../../shell/format.ts";
 import { withoutCurrency } from "../../../shell/typed-numbers.ts";
+import type { TillState } from "../store/state.ts";
 
 export const phoneMaxLength = 80;
 
@@ -9,8 +10,16 @@ export const phoneMaxLength = 80;
 export const entryTextOf = (cents: number, currency: string): string =>
   withoutCurrency(money(cents, currency), currency);
 
-/** What stands in an amount field: a typed text, or null for exactly what is due, which follows the ticket. */
-export type EnteredAmount = string | null;
+/** What "exact" stands for: what was due at its press, or null until the price of that ticket is known. */
+interface ExactAmount {
+  atPress: TillState;
+  cents: number | null;
+}
+
+export type EnteredAmount = string | ExactAmount;
+
+export const shownAmount = (amount: EnteredAmount, dueCents: number, currency: string): string =>
+  typeof amount === "string" ? amount : entryTextOf(amount.cents ?? dueCents, currency);
 
 export const decimalSeparator = (): string => formatNumber(1.5).replaceAll(/\d/g, "");
 

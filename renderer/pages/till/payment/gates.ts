@@ -48,12 +48,15 @@ export const customerBlockedForAccount = (state: TillState): boolean =>
 /** What the amount in the entry panel comes to. Both members are absent while there is nothing to add yet. */
 export function paymentDraft(state: TillState, t: Translate): { payment?: TicketPayment; error?: string } {
   const { entry } = state;
-  if (entry?.kind !== "amount" || entry.amount?.trim() === "") return {};
+  if (entry?.kind !== "amount") return {};
   const { method, amount } = entry;
+  if (typeof amount === "string" && amount.trim() === "") return {};
   const { remainingCents } = balanceOf(state);
   const invalid = t("sales.posUi.validation.invalidAmount", { label: t("sales.posUi.payment.enteredAmount") });
   const { value: enteredCents, fault } =
-    amount === null ? { value: remainingCents, fault: undefined } : readAmount(amount, { min: 1, invalid });
+    typeof amount === "string"
+      ? readAmount(amount, { min: 1, invalid })
+      : { value: amount.cents ?? remainingCents, fault: undefined };
   if (enteredCents === null) return { error: fault };
   // What was due before the last change says nothing about this payment. Its confirmation waits for the price.
   if (isPriceAwaited(state)) return { payment: { method, amountCents: Math.min(enteredCents, remainingCents) } };

@@ -9,7 +9,14 @@ import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
 import { readAmount, withoutCurrency } from "../../../shell/typed-numbers.ts";
 import { useTillValue } from "../store/use-till.ts";
-import { decimalSeparator, type EnteredAmount, editText, entryTextOf, phoneMaxLength } from "./amount-text.ts";
+import {
+  decimalSeparator,
+  type EnteredAmount,
+  editText,
+  entryTextOf,
+  phoneMaxLength,
+  shownAmount,
+} from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { quickAmountsCents } from "./methods.ts";
 
@@ -47,27 +54,28 @@ function quickAmountsBeside(row: number, amounts: readonly number[]): readonly n
 
 interface AmountKeypadFieldProps extends Omit<KeypadFieldProps, "text" | "onText"> {
   amount: EnteredAmount;
-  onAmount: (amount: EnteredAmount) => void;
+  onAmount: (amount: string) => void;
+  onExact: () => void;
   dueCents: number;
 }
 
 /** An amount field with its "exact" button and its keypad. */
-export function AmountKeypadField({ label, amount, onAmount, dueCents, ...rest }: AmountKeypadFieldProps) {
+export function AmountKeypadField({ label, amount, onAmount, onExact, dueCents, ...rest }: AmountKeypadFieldProps) {
   const { t } = useI18n();
   const currency = useCurrency();
   const amountText = useAmountText();
   const quickAmounts = quickAmountsCents(useTillValue((state) => state.settings));
-  const text = amount ?? entryTextOf(dueCents, currency);
+  const text = shownAmount(amount, dueCents, currency);
   const { field, press } = useKeypadField(onAmount);
   /** Selects what it writes: a digit behind "2 500" would not be meant. */
-  function replace(entered: EnteredAmount) {
-    flushSync(() => onAmount(entered));
+  function write(amountIn: () => void) {
+    flushSync(amountIn);
     field.current?.focus({ preventScroll: true });
     field.current?.select();
   }
-  // So it stays when the exact amount follows the ticket.
+  // So it stays when the price of an exact amount arrives.
   useLayoutEffect(() => {
-    if (text && amount === null && document.activeElement === field.current) field.current?.select();
+    if (text && typeof amount !== "string" && document.activeElement === field.current) field.current?.select();
   }, [text, amount, field]);
   // The customer who had to be chosen first is chosen, and nothing else has the focus.
   useEffect(() => {
@@ -78,7 +86,7 @@ export function AmountKeypadField({ label, amount, onAmount, dueCents, ...rest }
   function add(cents: number) {
     const { value } = readAmount(text, { empty: 0 });
     // A text that can't be read stays with its error.
-    if (value !== null) replace(entryTextOf(value + cents, currency));
+    if (value !== null) write(() => onAmount(entryTextOf(value + cents, currency)));
   }
   function quickKey(cents: number) {
     const name = t("sales.posUi.methodPanel.addAmount", { amount: amountText(cents) });
@@ -113,7 +121,7 @@ export function AmountKeypadField({ label, amount, onAmount, dueCents, ...rest }
           variant="secondary"
           className={styles.exact}
           disabled={rest.disabled}
-          onClick={() => replace(null)}
+          onClick={() => write(onExact)}
         >
           {t("sales.posUi.payment.exactAmount")}
         </Button>

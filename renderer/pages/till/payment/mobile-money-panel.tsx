@@ -12,7 +12,7 @@ import { currencySign } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Field, isTouch, Notice, Thumb } from "../../../shell/kit/index.ts";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
-import { entryTextOf, phoneMaxLength } from "./amount-text.ts";
+import { entryTextOf, phoneMaxLength, shownAmount } from "./amount-text.ts";
 import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf, nothingDueText } from "./gates.ts";
 import { AmountKeypadField, PhoneKeypadField } from "./keypad.tsx";
@@ -22,6 +22,7 @@ import { canTakeMobileMoney, maxMobileMoneyCents, mobileMoneyPayment, readMobile
 import {
   addPayment,
   closePaymentPanel,
+  enterExactAmount,
   selectMobileMoneyProvider,
   typeCustomerPhone,
   typePaymentAmount,
@@ -115,7 +116,7 @@ export function MobileMoneyPaymentPanel({ entry, provider, account }: PanelProps
             inputMode="decimal"
             placeholder={entryTextOf(0, state.settings.currency)}
           />
-          <Button type="button" variant="secondary" disabled={disabled} onClick={() => typePaymentAmount(till, null)}>
+          <Button type="button" variant="secondary" disabled={disabled} onClick={() => enterExactAmount(till)}>
             {t("sales.posUi.payment.exactAmount")}
           </Button>
         </div>
@@ -130,6 +131,7 @@ export function MobileMoneyPaymentPanel({ entry, provider, account }: PanelProps
               {...keypadField("amount")}
               amount={entry.amount}
               onAmount={(amount) => typePaymentAmount(till, amount)}
+              onExact={() => enterExactAmount(till)}
               dueCents={remainingCents}
             />
           ) : (
@@ -171,7 +173,7 @@ function useMobileMoneyForm({ amount, phone }: MobileMoneyEntry) {
     fields: {
       amount: {
         label: t("sales.posUi.mobileMoney.amountPaid"),
-        text: amount ?? entryTextOf(remainingCents, currency),
+        text: shownAmount(amount, remainingCents, currency),
         onText: (text: string) => typePaymentAmount(till, text),
         isValid: cents !== undefined,
         error: amountError,

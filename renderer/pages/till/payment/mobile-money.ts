@@ -17,8 +17,9 @@ export function readMobileMoneyAmount(
   amount: EnteredAmount,
   remainingCents: number,
 ): { cents?: number; error?: "amountInvalid" | "amountOverRemaining" | "amountAtOnce" } {
-  if (amount?.trim() === "") return {};
-  const cents = amount === null ? remainingCents : readAmount(amount, { min: 1 }).value;
+  const isTyped = typeof amount === "string";
+  if (isTyped && amount.trim() === "") return {};
+  const cents = isTyped ? readAmount(amount, { min: 1 }).value : (amount.cents ?? remainingCents);
   if (cents === null) return { error: "amountInvalid" };
   if (cents > remainingCents) return { error: "amountOverRemaining" };
   return cents > maxMobileMoneyCents ? { error: "amountAtOnce" } : { cents };

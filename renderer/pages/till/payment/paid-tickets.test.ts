@@ -21,6 +21,7 @@ import { balanceOf, canPay, checkoutRefusal } from "./gates.ts";
 import type { TypedMethod } from "./methods.ts";
 import {
   addPayment,
+  enterExactAmount,
   selectMobileMoneyProvider,
   selectPaymentMethod,
   typeCustomerPhone,
@@ -57,14 +58,18 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 /** Without francs, exactly what is due. */
+function enterAmount(till: Till, francs?: number): void {
+  if (francs === undefined) void enterExactAmount(till);
+  else typePaymentAmount(till, String(francs));
+}
 function take(till: Till, method: TypedMethod, francs?: number): Promise<void> {
   selectPaymentMethod(till, method);
-  typePaymentAmount(till, francs?.toString() ?? null);
+  enterAmount(till, francs);
   return addPayment(till);
 }
 function takeMobileMoney(till: Till, francs?: number): Promise<void> {
   selectMobileMoneyProvider(till, "mtn-momo");
-  typePaymentAmount(till, francs?.toString() ?? null);
+  enterAmount(till, francs);
   typeCustomerPhone(till, "97001234");
   return addPayment(till);
 }
@@ -218,7 +223,7 @@ test.each<[string, (till: Till) => unknown]>([
   await Promise.all([takeMobileMoney(till), validateSale(till)]);
   const { ticket, entry, busy } = till.get();
   expect([ticket.payments, busy, activeRecovery(till.get())]).toEqual([[], null, null]);
-  expect(entry).toMatchObject({ providerId: "mtn-momo", amount: null, phone: "97001234" });
+  expect(entry).toMatchObject({ providerId: "mtn-momo", phone: "97001234" });
 });
 
 test("an article that is scanned after Pay, while the price is on its way, is not sold with the others", async () => {

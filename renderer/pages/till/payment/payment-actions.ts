@@ -6,15 +6,16 @@ import { money } from "../../../shell/format.ts";
 import { reloadCashDay } from "../catalog/catalog-actions.ts";
 import type { TillState } from "../store/state.ts";
 import { showFailure, type Till } from "../store/till.ts";
-import { submitTyped } from "../store/typed-text.ts";
-import { confirmPrice, updatePrice } from "../ticket/quote.ts";
+import { confirmPrice, priceTicket, updatePrice } from "../ticket/quote.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { isPriced } from "../ticket/totals.ts";
+import { nameUnconfirmed } from "../ticket/unconfirmed.ts";
 import type { EnteredAmount } from "./amount-text.ts";
-import { canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
-import { entryFor } from "./methods.ts";
+import { balanceOf, canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
+import { type Entry, entryFor } from "./methods.ts";
 import { mobileMoneyPayment } from "./mobile-money.ts";
+import { paymentBalance } from "./payments.ts";
 
 export async function openSession(till: Till, openingAmountCents: number, note: string): Promise<void> {
   const session = { openingAmountCents, openingNote: note.trim() || null };
@@ -31,7 +32,8 @@ export async function openSession(till: Till, openingAmountCents: number, note: 
 }
 
 export function selectPaymentMethod(till: Till, method: PaymentMethod): void {
-  if (!canSelectMethod(till.get(), method) || !submitTyped()) return;
+  if (!canSelectMethod(till.get(), method)) return;
+  nameUnconfirmed(till);
   till.set({ entry: entryFor(method) });
   // A promotion may have ended since the last change of the ticket.
   void updatePrice(till);
@@ -40,6 +42,24 @@ export function selectPaymentMethod(till: Till, method: PaymentMethod): void {
 export function typePaymentAmount(till: Till, amount: EnteredAmount): void {
   const { entry } = till.get();
   if (entry && entry.kind !== "soon") till.set({ entry: { ...entry, amount } });
+}
+
+/** The total at the press. What changes later changes what is due or given back, not what was received. */
+export async function enterExactAmount(till: Till): Promise<void> {
+  const atPress = till.get();
+  const cents = isPriced(atPress) ? balanceOf(atPress).remainingCents : null;
+  typePaymentAmount(till, { atPress, cents });
+  const { entry } = till.get();
+  const priced = entry && (await withExactAmount(till, entry).catch(() => null));
+  if (priced && till.get().entry === entry) till.set({ entry: priced });
+}
+
+async function withExactAmount(till: Till, entry: Entry): Promise<Entry> {
+  if (entry.kind === "soon" || typeof entry.amount === "string" || entry.amount.cents !== null) return entry;
+  const { atPress } = entry.amount;
+  const { totalCents } = await priceTicket(till, atPress, atPress.ticket.promotionCode);
+  const { remainingCents } = paymentBalance(atPress.ticket.payments, totalCents);
+  return { ...entry, amount: { atPress, cents: remainingCents } };
 }
 
 export function typeCustomerPhone(till: Till, phone: string): void {
@@ -62,13 +82,13 @@ function enteredPayment(state: TillState, t: Translate): TicketPayment | undefin
 
 /** Waits for the price, as Pay does. The panel is back where there is none, or where it leaves something to correct. */
 export async function addPayment(till: Till): Promise<void> {
-  if (!submitTyped()) return;
   const { entry } = till.get();
-  if (!enteredPayment(till.get(), till.t)) return;
+  if (!entry || !enteredPayment(till.get(), till.t)) return;
   if (!isPriced(till.get())) {
     till.set({ entry: null, busy: "payment" });
+    const priced = await withExactAmount(till, entry).catch(() => entry);
     await confirmPrice(till);
-    till.set({ entry, busy: null });
+    till.set({ entry: priced, busy: null });
     if (!isPriced(till.get())) return;
   }
   const payment = enteredPayment(till.get(), till.t);

@@ -10,8 +10,8 @@ import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import { submitScannerValue } from "../scanner/scan-actions.ts";
+import { watchHands } from "../scanner/scanner-focus.ts";
 import { lookUp, showFailure, type Till } from "../store/till.ts";
-import { submitPanel, useTypedText } from "../store/typed-text.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import {
   accountBalances,
@@ -88,7 +88,6 @@ const suggestionsId = "sales-customer-options";
 
 /** Goes to the search for the ticket's customer, or for another one than it has. */
 export function focusClientAction(till: Till): void {
-  if (!submitPanel()) return;
   flushSync(() => {
     till.set({ quickAction: "client" });
     selectCustomer(till, null);
@@ -117,27 +116,23 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
   /** Enter chooses the only customer whom the text names. A scanned code that belongs to nobody is the next article's. */
   async function takeText(typed: string, isScanned: boolean) {
     const { clientRequestId } = till.get().ticket;
+    const isUndisturbed = watchHands(till);
     try {
       const found = await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
       const only = onlyCustomerNamedBy(typed, found);
       const { ticket } = till.get();
-      // Meanwhile somebody may have been chosen, or the next ticket begun.
-      if (ticket.customerId !== null || ticket.clientRequestId !== clientRequestId) return;
-      if (only) selectCustomer(till, only);
+      // Meanwhile the next ticket may have begun, or somebody may have been chosen or sought.
+      if (ticket.clientRequestId !== clientRequestId) return;
+      if (isScanned && found.length === 0) {
+        if (submitScannerValue(till, typed)) setText((current) => (current.trim() === typed ? "" : current));
+      } else if (!isUndisturbed() || ticket.customerId !== null) return;
+      else if (only) selectCustomer(till, only);
       else if (found.length > 0) till.notify(t("sales.posUi.quick.noneChosen", { text: typed }), "bad");
-      else if (!isScanned) till.notify(t("common.messages.noResults"), "bad");
-      else if (submitScannerValue(till, typed)) setText("");
+      else till.notify(t("common.messages.noResults"), "bad");
     } catch (failure) {
       showFailure(till, failure);
     }
   }
-  const take = (isScanned: boolean) => lookUp(till, () => takeText(query, isScanned));
-  const submit = () => {
-    void take(false);
-    return true;
-  };
-  // Whoever is not found here may be sought on the page of the customers.
-  const enter = useTypedText(text, submit, { asksToLeave: false });
   return (
     <div className={styles.search} data-results-below={64}>
       <div className="row">
@@ -149,9 +144,7 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
           value={text}
           onValue={type}
           onKeyDown={({ key, nativeEvent }) => {
-            if (key !== "Enter" || query === "") return;
-            if (endsScan(nativeEvent)) void take(true);
-            else enter();
+            if (key === "Enter" && query !== "") void lookUp(till, () => takeText(query, endsScan(nativeEvent)));
           }}
         />
         <datalist id={suggestionsId}>

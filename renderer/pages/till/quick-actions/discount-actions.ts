@@ -30,13 +30,15 @@ export async function applyPromotionCode(till: Till, typed: string): Promise<voi
   const { t, token } = till;
   const { lines, customerId, clientRequestId, promotionCode: applied } = state.ticket;
   const code = typed.trim();
+  till.set({ promotionCodeInput: code, promotionFeedback: null });
   /** Also by a toast, since the panel is closed, or was never open. */
   function report(message: string, tone: "good" | "bad" = "bad") {
     till.set({ promotionFeedback: { tone, message } });
     till.notify(message, tone);
   }
   if (code === "") return report(t("sales.posUi.promotion.enterCode"));
-  if (lines.length === 0) return report(t("sales.posUi.promotion.addItem"));
+  // It stays in its field, and Pay names it there.
+  if (lines.length === 0) return till.notify(t("sales.posUi.promotion.addItem"), "bad");
 
   const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: lines.map(pricingItem) };
   try {

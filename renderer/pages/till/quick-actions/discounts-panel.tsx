@@ -2,9 +2,8 @@ import { useId, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Input, Money, submitOnly } from "../../../shell/kit/index.ts";
 import { lookUp } from "../store/till.ts";
-import { useTypedText } from "../store/typed-text.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
-import { type Discount, discountFault, discountNumber } from "../ticket/discount.ts";
+import { type Discount, discountFault } from "../ticket/discount.ts";
 import { DiscountInput } from "../ticket/discount-input.tsx";
 import { totalsOf } from "../ticket/totals.ts";
 import { applyGlobalDiscount, applyPromotionCode, expectArticle, removePromotionCode } from "./discount-actions.ts";
@@ -19,18 +18,14 @@ export function DiscountsPanel() {
   );
 }
 
-const withoutZero = (discount: Discount): Discount =>
-  discountNumber(discount) === 0 ? { ...discount, text: "" } : discount;
-
 function GlobalDiscountForm() {
   const { t } = useI18n();
   const till = useTill();
   const id = useId();
   const state = useTillState();
-  const applied = state.ticket.discount;
+  const discount = state.discountInput;
   const isAllowed = state.can("sales.apply_global_discount");
   const { manualDiscountCents, promotionCents } = totalsOf(state);
-  const [discount, setDiscount] = useState(withoutZero(applied));
   const [fault, setFault] = useState<string>();
   const labels = {
     field: t("sales.posUi.quick.globalDiscount"),
@@ -38,18 +33,18 @@ function GlobalDiscountForm() {
     amount: t("sales.posUi.quick.amountDiscount"),
     percent: t("sales.posUi.quick.percentDiscount"),
   };
-  function change(changed: Discount) {
+  function change(discountInput: Discount) {
     setFault(undefined);
-    setDiscount(changed);
+    till.set({ discountInput });
   }
-  const enter = useTypedText(`${discount.mode} ${discount.text}`, () => {
+  function apply() {
     const found = discountFault(discount, labels.field, t);
-    setFault(found);
-    if (!found) applyGlobalDiscount(till, discount);
-    return !found;
-  });
+    if (found) return setFault(found);
+    applyGlobalDiscount(till, discount);
+    expectArticle(till);
+  }
   return (
-    <form onSubmit={submitOnly(() => enter() && expectArticle(till))}>
+    <form onSubmit={submitOnly(apply)}>
       <label htmlFor={id}>{labels.field}</label>
       <div className="row">
         <DiscountInput
@@ -91,20 +86,21 @@ function PromotionCodeForm() {
   const code = useTillValue((state) => state.promotionCodeInput);
   const canDiscount = useTillValue((state) => state.can("sales.apply_global_discount"));
   const label = t("sales.posUi.quick.promoCode");
-  // The panel does not wait for the answer: the next article may be scanned meanwhile.
-  const enter = useTypedText(code, () => {
+  const { scanner } = useTillValue((state) => state.settings.peripheralConfig);
+  function apply() {
     void lookUp(till, () => applyPromotionCode(till, code));
-    return code.trim() !== "";
-  });
+    // The panel does not wait for the answer: the next article may be scanned meanwhile.
+    if (code.trim() !== "") expectArticle(till);
+  }
   return (
-    <form onSubmit={submitOnly(() => enter() && expectArticle(till))}>
+    <form onSubmit={submitOnly(apply)}>
       <label htmlFor={id}>{label}</label>
       <div className="row">
         <Input
           id={id}
           keyboard="code"
-          // The till tells a coupon from an article, wherever they are scanned.
-          takesCodes={false}
+          // While the till takes codes, it tells a coupon from an article, wherever they are scanned.
+          takesCodes={!scanner.enabled}
           maxLength={120}
           spellCheck={false}
           autoFocus={!canDiscount}
@@ -112,7 +108,7 @@ function PromotionCodeForm() {
           data-touch-label={label}
           data-touch-submit-on-close="true"
           value={code}
-          onValue={(promotionCodeInput) => till.set({ promotionCodeInput })}
+          onValue={(promotionCodeInput) => till.set({ promotionCodeInput, promotionFeedback: null })}
         />
         <Button variant="secondary">{t("sales.posUi.quick.apply")}</Button>
       </div>

@@ -9,7 +9,6 @@ import { canPreviewReceipt, canPrintReceipt, previewReceipt, printReceipt } from
 import { visibleSuspendedRecoveries } from "../recovery/candidate.ts";
 import { openReturnFlow, openSuspendedList, openSuspensionDialog } from "../recovery/suspension-actions.ts";
 import { isOccupied, type QuickAction } from "../store/state.ts";
-import { submitPanel } from "../store/typed-text.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
 import { isBegun, noteMaxLength } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
@@ -53,7 +52,7 @@ function Toolbar() {
           icon={icon}
           title={t(`sales.posUi.quick.${action}`)}
           aria-pressed={quickAction === action}
-          onClick={() => submitPanel() && till.set({ quickAction: quickAction === action ? null : action })}
+          onClick={() => till.set({ quickAction: quickAction === action ? null : action })}
         >
           {t(`sales.posUi.quick.${action}`)}
         </Tool>

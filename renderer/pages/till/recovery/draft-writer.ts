@@ -4,7 +4,7 @@ import type { CartRecoveryDraft } from "../../../../shared/sales/cart-recovery-d
 import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
 import { reloadCashDay } from "../catalog/catalog-actions.ts";
 import { typedMethodOf } from "../payment/methods.ts";
-import { isOccupied, isReady, type TillState } from "../store/state.ts";
+import { isReady, isTicketFixed, type TillState } from "../store/state.ts";
 import { closeDialog, runAfter, type Till, watch } from "../store/till.ts";
 import { totalsOf } from "../ticket/totals.ts";
 import { buildRecoveryDraft } from "./draft.ts";
@@ -64,9 +64,9 @@ export async function autosave(till: Till): Promise<boolean> {
   }
 }
 
-/** Saves shortly after every change, and at once when the page is left. A busy till does its own saving. */
+/** Saves shortly after every change, and at once when the page is left. A checkout does its own saving. */
 export function watchAutosave(till: Till): () => void {
-  const isAllowed = (state: TillState) => isSavable(state) && !isOccupied(state);
+  const isAllowed = (state: TillState) => isSavable(state) && !isTicketFixed(state);
   let isWaiting = false;
   const stop = watch(
     till,

@@ -1,12 +1,13 @@
 // Putting a ticket aside, taking it up again, and making room for a return.
 import { missingForReturn } from "../../../../shared/returns/return-permissions.ts";
 import { errorMessage } from "../../../shell/errors.ts";
+import { watchHands } from "../scanner/scanner-focus.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
-import { closeDialog, showFailure, type Till, watch } from "../store/till.ts";
-import { submitPanel, takeTyped } from "../store/typed-text.ts";
+import { closeDialog, showFailure, type Till, until, watch } from "../store/till.ts";
 import { isBegun } from "../ticket/ticket.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
+import { nameUnconfirmed } from "../ticket/unconfirmed.ts";
 import {
   canOpenRecoveryForEdit,
   expiredRecoveries,
@@ -23,11 +24,12 @@ const newReturnPath = "/returns/new?source=pos";
 const minuteMs = 60_000;
 
 export async function openSuspensionDialog(till: Till, next: AfterSuspension = null): Promise<void> {
-  const { dialog } = till.get();
-  const isTaken = await takeTyped(till);
+  const isUndisturbed = watchHands(till);
+  // The last article may still be on its way.
+  await until(till, ({ lookUps }) => lookUps === 0);
   const state = till.get();
-  // A search that stood typed may have opened the product cards.
-  if (!isTaken || state.dialog !== dialog || state.ticket.lines.length === 0 || isOccupied(state)) return;
+  if (!isUndisturbed() || state.ticket.lines.length === 0 || isOccupied(state)) return;
+  nameUnconfirmed(till);
   till.set({ dialog: { kind: "suspension", next } });
 }
 
@@ -48,7 +50,7 @@ export async function suspendTicket(till: Till, expiry: SuspensionExpiry, next: 
 }
 
 export async function openSuspendedList(till: Till): Promise<void> {
-  if (isOccupied(till.get()) || !submitPanel()) return;
+  if (isOccupied(till.get())) return;
   till.set({ error: null, dialog: { kind: "suspendedList" } });
   await refreshSuspendedList(till);
 }
@@ -154,7 +156,6 @@ export function openReturnFlow(till: Till): void {
     till.notify(till.t("sales.posUi.returnGuard.permission"), "bad");
     return;
   }
-  if (!submitPanel()) return;
   till.set({ quickAction: null });
   if (isBegun(till.get().ticket)) till.set({ dialog: { kind: "returnGuard" } });
   else till.navigate(newReturnPath);

@@ -4,11 +4,14 @@ import type { ReplyOf } from "../../../shell/service.ts";
 import { applyPromotionCode, expectArticle } from "../quick-actions/discount-actions.ts";
 import { isScannerBlocked, isStarting } from "../store/state.ts";
 import { lookUp, type Till, until } from "../store/till.ts";
-import { submitPanel } from "../store/typed-text.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
 import { addSellable, reportNotAdded } from "../ticket/ticket-actions.ts";
+import { emptyScanField, watchHands } from "./scanner-focus.ts";
 
-/** Takes a scanned or typed code; false when it was not taken, so that its field keeps the text. */
+/**
+ * Takes a scanned or typed code; false when it was not taken, so that its field keeps the text. It takes the place of what
+ * stands in the scan field, which is not sold.
+ */
 export function submitScannerValue(till: Till, text: string): boolean {
   const code = text.trim();
   if (isScannerBlocked(till.get())) {
@@ -19,12 +22,18 @@ export function submitScannerValue(till: Till, text: string): boolean {
     till.refocusScanner();
     return false;
   }
+  const replaced = emptyScanField();
   const { scanEpoch, notAdded } = till.get();
-  till.set({ error: null, notAdded: notAdded.filter((name) => name !== code) });
-  lookUp(till, () => till.enqueueScan(() => runScannerSearch(till, code, scanEpoch))).catch((failure) => {
-    reportNotAdded(till, code, `${withColon(code)} ${scanFailureText(till, failure)}`);
-    till.refocusScanner();
-  });
+  const named = new Set(replaced ? [...notAdded, replaced] : notAdded);
+  named.delete(code);
+  till.set({ error: null, notAdded: [...named] });
+  const isUndisturbed = watchHands(till);
+  lookUp(till, () => till.enqueueScan(() => runScannerSearch(till, code, scanEpoch, isUndisturbed))).catch(
+    (failure) => {
+      reportNotAdded(till, code, `${withColon(code)} ${scanFailureText(till, failure)}`);
+      till.refocusScanner();
+    },
+  );
   return true;
 }
 
@@ -39,16 +48,16 @@ function scanFailureText(till: Till, failure: unknown): string {
 /** The scanner has beeped, so the cashier believes the article is on the ticket. A toast shows above any dialog. */
 export const reportMissedScan = (till: Till): void => till.notify(till.t("sales.posUi.scanner.missedScan"), "bad");
 
-async function runScannerSearch(till: Till, code: string, epoch: number): Promise<void> {
+async function runScannerSearch(till: Till, code: string, epoch: number, isUndisturbed: () => boolean): Promise<void> {
   await until(till, (state) => !isStarting(state) || state.scanEpoch !== epoch);
   const found = await resolveScannerLookup(
     () => till.service.products.resolveScan({ token: till.token, query: code }),
     () => till.get().scanEpoch === epoch,
   );
   if (found?.isPromotionCode) {
-    if (till.get().quickAction === "discounts" && submitPanel()) expectArticle(till);
+    if (till.get().quickAction === "discounts" && isUndisturbed()) expectArticle(till);
     await applyPromotionCode(till, code);
-  } else if (found) applyScan(till, code, found);
+  } else if (found) applyScan(till, code, found, isUndisturbed());
   else reportInterruptedScan(till);
 }
 
@@ -74,13 +83,19 @@ async function resolveScannerLookup<Result>(lookup: () => Promise<Result>, isCur
   }
 }
 
-function applyScan(till: Till, code: string, { exactMatch, searchResults }: ReplyOf<"products:resolveScan">): void {
+function applyScan(
+  till: Till,
+  code: string,
+  { exactMatch, searchResults }: ReplyOf<"products:resolveScan">,
+  mayOpenCards: boolean,
+): void {
   if (exactMatch) {
     const key = sellableKey(exactMatch.product.id, exactMatch.variantId);
     const sellable = flattenProducts([exactMatch.product]).find((candidate) => candidate.key === key);
     if (!sellable) throw new TranslatedError(till.t("common.messages.unknownError"));
     addSellable(till, sellable);
   } else if (searchResults.length > 0 && till.get().settings.posProductTilesEnabled) {
+    if (!mayOpenCards) throw new TranslatedError(till.t("sales.posUi.scanner.pausedScan"));
     till.set({ products: searchResults, catalogQuery: code, dialog: { kind: "catalog" } });
   } else {
     till.set({ products: searchResults });

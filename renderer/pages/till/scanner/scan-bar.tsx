@@ -38,14 +38,8 @@ export function ScanBar() {
   });
 
   function submit() {
-    if (!field.current) return;
-    if (submitScannerValue(till, field.current.value)) {
-      field.current.value = "";
-      return;
-    }
     // A code that was not taken stays in sight. The next one replaces it instead of being appended to it.
-    field.current.dataset.refused = "true";
-    field.current.select();
+    if (!submitScannerValue(till, field.current?.value ?? "")) field.current?.select();
   }
   function takeKey(event: KeyboardEvent<HTMLInputElement>) {
     if (!scanner.enabled) return;
@@ -75,7 +69,6 @@ export function ScanBar() {
             autoFocus
             data-pos-scanner-input="true"
             data-touch-submit-on-close="true"
-            onInput={({ currentTarget }) => void delete currentTarget.dataset.refused}
             onKeyDown={takeKey}
           />
         </span>

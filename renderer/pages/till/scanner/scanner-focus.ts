@@ -1,14 +1,31 @@
 // Where a scanner's keys would land right now, and when the scan field may take the focus.
+import type { Till } from "../store/till.ts";
 import type { ScannerSettings } from "./scanner-keys.ts";
 
 export type ScannerStatus = "disabled" | "paused" | "needsFocus" | "ready";
 
 export const scanField = (): HTMLInputElement | null => document.querySelector("[data-pos-scanner-input=true]");
 
-/** Submits a code that has had no Enter. Of one that is marked as refused, the cashier has been told already. */
-export function submitStandingCode(): void {
+/** Returns what stood there. */
+export function emptyScanField(): string {
   const field = scanField();
-  if (field && field.value.trim() !== "" && !field.dataset.refused) field.form?.requestSubmit();
+  const text = field?.value.trim() ?? "";
+  if (field) field.value = "";
+  return text;
+}
+
+/**
+ * Call it before an answer is awaited. It then tells whether nobody has begun anything else since: the focus is where it
+ * was, what stands there is the same, and nothing has opened.
+ */
+export function watchHands(till: Till): () => boolean {
+  const begun = () => {
+    const { quickAction, entry, dialog } = till.get();
+    const focused = document.activeElement as HTMLInputElement | null;
+    return [focused, focused?.value, quickAction, entry, dialog];
+  };
+  const before = begun();
+  return () => begun().every((one, index) => one === before[index]);
 }
 
 /** Dialogs, the payment panels, the touch keyboard and the lock screen all have this role. */

@@ -1,6 +1,7 @@
 // The rules that hold after every change of the till's state, whatever caused it.
 import { displayedPaymentMethods, entryMethod } from "../payment/methods.ts";
 import { settlePayments } from "../payment/payments.ts";
+import { withoutZero } from "../ticket/discount.ts";
 import { findLine, isBegun } from "../ticket/ticket.ts";
 import { totalsOf } from "../ticket/totals.ts";
 import { type Dialog, isScannerBlocked, type TillState } from "./state.ts";
@@ -9,6 +10,7 @@ export function applyChange(before: TillState, change: Partial<TillState>): Till
   const state = withPaymentsSettled(before, { ...before, ...change });
   if (state.dialog && !canStayOpen(state.dialog, state)) state.dialog = null;
   if (state.entry && !displayedPaymentMethods(state.settings).includes(entryMethod(state.entry))) state.entry = null;
+  if (state.ticket.discount !== before.ticket.discount) state.discountInput = withoutZero(state.ticket.discount);
   const isOtherDialog = state.dialog?.kind !== before.dialog?.kind;
   if (isOtherDialog) state.dialogError = change.dialogError ?? null;
   if (isScannerBlocked(state) !== isScannerBlocked(before)) state.scanEpoch += 1;

@@ -6,6 +6,7 @@ import type { Can } from "../../../shell/contexts/auth.tsx";
 import type { CategoryRow, ProductDetail } from "../../catalog/records.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import type { Entry } from "../payment/methods.ts";
+import type { Discount } from "../ticket/discount.ts";
 import { emptyTicket, type Ticket } from "../ticket/ticket.ts";
 import type { CartPricing, CashSession, CustomerSummary, RecoveryCandidate } from "./records.ts";
 
@@ -55,6 +56,8 @@ export interface TillState extends Surroundings {
   servicePriceStale: boolean;
   /** What is known about the ticket's customer so far. */
   customer: { record: CustomerRecord; summary?: CustomerSummary } | null;
+  /** As they stand in their fields. They count once they are on the ticket. */
+  discountInput: Discount;
   promotionCodeInput: string;
   promotionFeedback: { tone: "good" | "bad"; message: string } | null;
 
@@ -64,6 +67,8 @@ export interface TillState extends Surroundings {
   busy: "payment" | "newTotal" | "checkout" | "recovery" | null;
   /** A look-up counts only while this number is the one that was read when its code was submitted. */
   scanEpoch: number;
+  /** What Pay has named as not applied. The next press sells without it. */
+  namedByPay: string | null;
   /** Codes and customers that the service is still looking up. */
   lookUps: number;
   error: string | null;
@@ -103,6 +108,7 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   quote: null,
   servicePriceStale: false,
   customer: null,
+  discountInput: { mode: "AMOUNT", text: "" },
   promotionCodeInput: "",
   promotionFeedback: null,
   quickAction: null,
@@ -110,6 +116,7 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   dialog: null,
   busy: null,
   scanEpoch: 0,
+  namedByPay: null,
   lookUps: 0,
   error: null,
   notAdded: [],
@@ -130,9 +137,13 @@ export const initialState = (surroundings: Surroundings): TillState => ({
 /** Nothing may be started: the session is locked, a checkout or a recovery action runs, or a payment awaits its price. */
 export const isOccupied = (state: TillState): boolean => state.isLocked || state.busy !== null;
 
+/** The ticket on the screen can't change: it is being recorded or replaced, or the lock covers it. */
+export const isTicketFixed = ({ isLocked, busy }: TillState): boolean =>
+  isLocked || busy === "checkout" || busy === "recovery";
+
 /** What is scanned still counts while a payment awaits its price, a new total is read, or the product cards are open. */
-export const isScannerBlocked = ({ isLocked, busy, dialog }: TillState): boolean =>
-  isLocked || busy === "checkout" || busy === "recovery" || (dialog !== null && dialog.kind !== "catalog");
+export const isScannerBlocked = (state: TillState): boolean =>
+  isTicketFixed(state) || (state.dialog !== null && state.dialog.kind !== "catalog");
 
 /** The saved ticket may still take the place of the one on the screen. */
 export const isStarting = ({ hasLoaded, recovery, can }: TillState): boolean =>

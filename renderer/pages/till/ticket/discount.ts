@@ -16,9 +16,16 @@ export function discountFault({ mode, text }: Discount, label: string, t: Transl
   return readAmount(text, { empty: 0, invalid: t("sales.posUi.validation.invalidAmount", { label }) }).fault;
 }
 
-/** The cents of an amount or the basis points of a percentage. Zero for a text that has a fault, which is never applied. */
-export const discountNumber = ({ mode, text }: Discount): number =>
-  (mode === "PERCENT" ? readPercent(text) : readAmount(text)).value ?? 0;
+/** The cents of an amount or the basis points of a percentage; null for a text that has a fault. */
+export const readDiscount = ({ mode, text }: Discount): number | null =>
+  (mode === "PERCENT" ? readPercent : readAmount)(text, { empty: 0 }).value;
+
+/** Zero for a text that has a fault, which is never applied. */
+export const discountNumber = (discount: Discount): number => readDiscount(discount) ?? 0;
+
+/** A field shows none as empty, so that a number can be typed at once. */
+export const withoutZero = (discount: Discount): Discount =>
+  discountNumber(discount) === 0 ? { ...discount, text: "" } : discount;
 
 /** No discount is larger than its base. */
 export function discountCentsOf(discount: Discount, baseCents: number): number {

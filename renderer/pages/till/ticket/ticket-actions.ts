@@ -1,6 +1,7 @@
 import { sumCents } from "../../../../shared/pricing/amounts.ts";
 import { CART_RECOVERY_MAX_ITEMS, receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { money } from "../../../shell/format.ts";
+import { emptyScanField } from "../scanner/scanner-focus.ts";
 import { isOccupied, type TillState } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { canUseQuantity, type Sellable, stockLimitMessage } from "./sellable.ts";
@@ -68,6 +69,7 @@ export function removeLine(till: Till, key: string): void {
 
 /** Puts another ticket on the screen. Nothing of the previous one stays, and its scans under way are dropped. */
 export function replaceTicket(till: Till, ticket: Ticket, alongside?: Partial<TillState>): void {
+  emptyScanField();
   till.set({
     ticket,
     scanEpoch: till.get().scanEpoch + 1,
@@ -77,6 +79,7 @@ export function replaceTicket(till: Till, ticket: Ticket, alongside?: Partial<Ti
     promotionCodeInput: ticket.promotionCode ?? "",
     promotionFeedback: null,
     notAdded: [],
+    namedByPay: null,
     quickAction: null,
     entry: null,
     ...alongside,

@@ -126,6 +126,10 @@ export const posUi = {
       ticket: ["Le panier a changé : le total est passé de {from} à {to}.", "The cart has changed: the total has gone from {from} to {to}.", "O carrinho mudou: o total passou de {from} para {to}."],
       taxes: ["Les taxes ont changé : le total est passé de {from} à {to}.", "The taxes have changed: the total has gone from {from} to {to}.", "Os impostos mudaram: o total passou de {from} para {to}."],
     },
+    notApplied: ["Pas appliqué : {entries}.", "Not applied: {entries}.", "Não aplicado: {entries}."],
+    typedDiscount: ["remise de {value}", "discount of {value}", "desconto de {value}"],
+    typedPromotionCode: ["code promo « {code} »", "promo code “{code}”", "código promocional “{code}”"],
+    typedCode: ["code « {code} »", "code “{code}”", "código “{code}”"],
     moneyLeft: ["{amount} reçus pour un panier sans article : rendez-les au client, puis videz le panier.", "{amount} received for a cart without items: give it back to the customer, then clear the cart.", "{amount} recebidos por um carrinho sem artigos: devolva-os ao cliente e esvazie o carrinho."],
     detailsLeft: [
       "Ce panier sans article garde un client, une remise, un code promo, une note ou un paiement.",

@@ -1,0 +1,32 @@
+// A text at the till counts by its own Enter, ✓ or button, and by nothing else. What stands there without it is named.
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { scanField } from "../scanner/scanner-focus.ts";
+import type { TillState } from "../store/state.ts";
+import type { Till } from "../store/till.ts";
+import { discountNumber, readDiscount } from "./discount.ts";
+
+/** A discount and a promotion code that differ from those of the ticket. A unit that was touched without a number is none. */
+export function unconfirmedDiscounts(state: TillState, t: Translate): string[] {
+  const { ticket, discountInput, promotionCodeInput, promotionFeedback } = state;
+  const isOther = readDiscount(discountInput) !== discountNumber(ticket.discount);
+  const value = `${discountInput.text.trim() || 0}${discountInput.mode === "PERCENT" ? " %" : ""}`;
+  const code = promotionCodeInput.trim();
+  // Why a code was refused has been told.
+  const isCodeOpen = code !== "" && code !== ticket.promotionCode && promotionFeedback === null;
+  return [
+    ...(isOther ? [t("sales.posUi.cart.typedDiscount", { value })] : []),
+    ...(isCodeOpen ? [t("sales.posUi.cart.typedPromotionCode", { code })] : []),
+  ];
+}
+
+/** Null when nothing stands there. */
+export function unconfirmedText({ get, t }: Till): string | null {
+  const code = scanField()?.value.trim();
+  const entries = [...unconfirmedDiscounts(get(), t), ...(code ? [t("sales.posUi.cart.typedCode", { code })] : [])];
+  return entries.length > 0 ? t("sales.posUi.cart.notApplied", { entries: entries.join(", ") }) : null;
+}
+
+export function nameUnconfirmed(till: Till): void {
+  const text = unconfirmedText(till);
+  if (text) till.notify(text, "bad");
+}
