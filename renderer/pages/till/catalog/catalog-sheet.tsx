@@ -34,6 +34,7 @@ export function CatalogSheet() {
   const products = useTillValue((state) => state.products);
   const categories = useTillValue((state) => state.categories);
   const error = useTillValue((state) => state.dialogError);
+  const { scanner } = useTillValue((state) => state.settings.peripheralConfig);
   const search = useCatalogSearch();
   const { categoryId, query } = search;
   const sellables = useMemo(
@@ -77,7 +78,7 @@ export function CatalogSheet() {
         <SearchField
           label={t("sales.posUi.catalog.searchTouch")}
           placeholder={t("sales.productCatalogSearch")}
-          takesCodes={false}
+          takesCodes={!scanner.enabled}
           selectsOnEntry
           value={query}
           onValue={search.type}
