@@ -46,6 +46,13 @@ export const expiredRows = (): ExpiredRows[] => [
           AND c.lastEventId = old.remoteId)
       AND NOT EXISTS (SELECT 1 FROM CloudRbacMergeState m WHERE m.lastStoreRevision = old.storeRevision)`,
   },
+  // What is skipped is fetched again from the cloud.
+  {
+    table: sql`SyncInbox`,
+    emptied: sql`payloadJson = json_remove(payloadJson, '$.rows[0].content')`,
+    age: sql`createdAt`,
+    where: sql`status = 'SKIPPED' AND changeType = ${backupEventType} AND payloadJson ->> '$.rows[0].content' IS NOT NULL`,
+  },
   // Once there is room, or their module is on, the latest backup of each workstation arrives.
   {
     table: sql`SyncInbox`,

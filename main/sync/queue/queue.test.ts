@@ -153,9 +153,10 @@ test("old history is pruned once an hour, except what is unfinished or proves so
   const afterDays = (days: number) => shop.setTime(new Date(start.getTime() + days * 86_400_000));
   afterDays(0);
   confirm("1");
+  const payloadJson = '{"rows":[{"id":"1","content":"x"}]}';
   const [oldBackup, latestBackup] = [0, 3].map((day) => {
     afterDays(day);
-    return insertInboxRow({ status: "SKIPPED", changeType: "CLOUD_BACKUP_CHUNK_V1", payloadJson: "[1]" });
+    return insertInboxRow({ status: "SKIPPED", changeType: "CLOUD_BACKUP_CHUNK_V1", payloadJson });
   });
   afterDays(0);
   const [disputed, merged] = [insertOutboxRow({ status: "SUPERSEDED" }), insertOutboxRow({ status: "SUPERSEDED" })];
@@ -191,7 +192,7 @@ test("old history is pruned once an hour, except what is unfinished or proves so
   const all = await pruneAfterDays(89.99);
   expect(all.length).toBe(kept.length + 5);
   const payloadOf = (row?: { id: string }) => db.get("SyncInbox", { id: row?.id ?? "" }).payloadJson;
-  expect([oldBackup, latestBackup].map(payloadOf)).toEqual(["{}", "[1]"]);
+  expect([oldBackup, latestBackup].map(payloadOf)).toEqual(["{}", '{"rows":[{"id":"1"}]}']);
   expect(await pruneAfterDays(90.01)).toEqual(all);
   // A large shop exchanges this much within an hour.
   for (let count = 0; count < 600; count++) db.insert("SyncLog", { level: "INFO", message: "old", createdAt: start });
