@@ -73,7 +73,7 @@ describe("generating", () => {
     updateLocalSettings({ modulesJson: modulesJsonOf(modules) });
     await shop.request("backup:create", { token });
     await generate();
-    await shop.request("cloudApi:syncNow", { token });
+    for (const _ of [1, 2]) await shop.request("cloudApi:syncNow", { token });
 
     const optional = ["AUDIT_LOG_APPENDED_V1", "CLOUD_BACKUP_CHUNK_V1"];
     const typesOf = (keys: Iterable<string>) =>

@@ -49,8 +49,8 @@ export const eventTypes = {
   CUSTOMER_LEDGER_ENTRY_V1: fact("syncCustomerCreditLoyalty", "CUSTOMER_LEDGER", "CustomerLedgerEntry", "operations"),
   PRODUCT_IMAGE_ASSET_V1: state("syncProductImages", "PRODUCT_IMAGE", "ProductImage", "master-data"),
   STORE_LOGO_ASSET_V1: state("syncStoreLogo", "STORE_LOGO", "StoreLogo", "configuration"),
-  CLOUD_BACKUP_CHUNK_V1: state("cloudBackup", "CLOUD_BACKUP", "CloudBackupChunk", "configuration"),
   AUDIT_LOG_APPENDED_V1: fact("sendAuditLogs", "AUDIT_LOG", "AuditLog", "configuration"),
+  CLOUD_BACKUP_CHUNK_V1: state("cloudBackup", "CLOUD_BACKUP", "CloudBackupChunk", "configuration"),
 };
 
 export type EventType = keyof typeof eventTypes;

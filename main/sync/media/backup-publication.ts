@@ -17,7 +17,7 @@ import { waitingStatuses } from "../queue/rows.ts";
 import { backupChunkBytes, backupEventType, type Transfer, type TransferredFile } from "./backup-transfer.ts";
 import { sha256File } from "./file-digests.ts";
 
-/** At most this many chunks are unsent at a time: sales wait behind them, and the next backup would contain them. */
+/** At most this many chunks are unsent at a time: the next backup would contain them. */
 const maxWaitingChunks = 10;
 
 const { aggregateType } = eventTypes[backupEventType];

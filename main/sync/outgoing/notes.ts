@@ -28,6 +28,8 @@ export const noteTypes = {
   fullPass: "FullPass",
   /** The types that the last full pass kept on this workstation. */
   leftOut: "LeftOut",
+  /** How many events the next push takes. */
+  pushSize: "PushSize",
   /** That the notes of earlier versions of the application were adopted. */
   adoption: "Unsent",
 } as const;

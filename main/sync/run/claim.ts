@@ -11,7 +11,9 @@ import { accessEventType } from "../access/payload.ts";
 import { sha256 } from "../contract/digests.ts";
 import { type EventType, requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { backupEventType } from "../media/backup-transfer.ts";
 import { outgoingModules } from "../outgoing/modules.ts";
+import { noteTypes, readNote, writeNote } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { dueEvents, sendableEventTypes } from "../queue/due-rows.ts";
@@ -22,6 +24,14 @@ export const syncPushBatchSize = 50;
 const outboxLeaseMs = 5 * 60_000;
 /** The size of a push is estimated, in bytes: its frame, and for each event its payload and the members around it. */
 const pushBytes = { max: 7 * 1024 * 1024, frame: 1024, perEvent: 2048 };
+
+/** How many events the next push takes. A slow line is still slow after a restart. */
+export const pushSize = (): number => Number(readNote(noteTypes.pushSize, "events") ?? syncPushBatchSize);
+
+export function notePushSize(events: number): void {
+  const size = Math.min(Math.max(1, Math.floor(events)), syncPushBatchSize);
+  if (size !== pushSize()) writeNote(noteTypes.pushSize, "events", String(size));
+}
 
 interface Candidate {
   id: string;
@@ -42,7 +52,9 @@ export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
   const leaseExpiresAt = new Date(claimedAt.getTime() + outboxLeaseMs);
   const claim = { status: "SYNCING", claimedAt, claimToken: randomUUID(), leaseExpiresAt, lastError: null } as const;
   return transaction(() =>
-    rows.map(({ id, ...metadata }) => db.updateOne("SyncOutbox", { id }, { ...metadata, ...claim })),
+    rows
+      .slice(0, pushSize())
+      .map(({ id, ...metadata }) => db.updateOne("SyncOutbox", { id }, { ...metadata, ...claim })),
   );
 }
 
@@ -54,12 +66,13 @@ function dueCandidates(keys: readonly string[] | undefined): Candidate[] {
   const isListed = keys ? sql`+idempotencyKey ${among(keys)}` : sql`TRUE`;
   const candidates: Candidate[] = [];
   for (const type of sendableEventTypes()) {
+    // Backups come last, and no sale shares a push with their megabytes.
+    if (type === backupEventType && candidates.length > 0) break;
     const order = isCollection(type) ? sql`length(aggregateId), aggregateId` : sql`createdAt, id`;
     const rows = getDatabaseClient().query<Candidate>(sql`
       SELECT id, octet_length(payloadJson) AS payloadBytes FROM ${dueEvents()} AND eventType = ${type} AND ${isListed}
       ORDER BY ${order} LIMIT ${syncPushBatchSize - candidates.length}`);
     candidates.push(...rows);
-    if (candidates.length === syncPushBatchSize) break;
   }
   return candidates;
 }

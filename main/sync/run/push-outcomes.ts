@@ -18,25 +18,26 @@ export function recordPushResult(result: PushEventResult, at: Date): void {
   record[result.status](result, at);
 }
 
-/** A row that the reply leaves out is tried again without limit. Only a push that fails as a whole quarantines it. */
+/** A row that the reply leaves out is tried again without limit. */
 export function recordUnconfirmed(row: OutboxRow, at: Date): void {
-  const failure = { isFinal: false, failureClass: "TRANSIENT", lastError: "API Cloud n’a pas confirmé cet événement." };
-  getDatabaseClient().update("SyncOutbox", { id: row.id }, failedAttempt(row, at, failure));
+  const lastError = "API Cloud n’a pas confirmé cet événement.";
+  const changes = failedAttempt(row, at, { retry: "LATER", failureClass: "TRANSIENT", lastError });
+  getDatabaseClient().update("SyncOutbox", { id: row.id }, changes);
 }
 
-/** The changes for a claimed row that the cloud did not take. */
+/** The changes for a claimed row that the cloud did not take. Others pass only the one that is tried later. */
 export function failedAttempt(
   row: OutboxRow,
   at: Date,
-  { isFinal, ...failure }: { isFinal: boolean; failureClass: string; lastError: string },
+  { retry, ...failure }: { retry: "NEXT" | "LATER" | "NEVER"; failureClass: string; lastError: string },
 ) {
   const retryCount = row.retryCount + 1;
   return {
     ...noClaim,
     ...failure,
-    status: isFinal ? "QUARANTINED" : "FAILED",
+    status: retry === "NEVER" ? "QUARANTINED" : "FAILED",
     retryCount,
-    nextRetryAt: isFinal ? null : new Date(at.getTime() + exponentialRetryDelayMs(retryCount)),
+    nextRetryAt: retry === "LATER" ? new Date(at.getTime() + exponentialRetryDelayMs(retryCount)) : null,
     firstFailedAt: row.retryCount === 0 ? at : row.firstFailedAt,
   } as const;
 }
@@ -69,7 +70,7 @@ function confirmDuplicate(result: PushEventResult, at: Date): void {
 /** The right went after the cloud had last told this till's rights. The next contact tells what becomes of the row. */
 function recordRefusal({ row, requiredCapability }: PushEventResult, at: Date): void {
   const message = capabilityRequiredMessage(String(requiredCapability));
-  const changes = failedAttempt(row, at, { isFinal: true, failureClass: "AUTH", lastError: message });
+  const changes = failedAttempt(row, at, { retry: "NEVER", failureClass: "AUTH", lastError: message });
   getDatabaseClient().update("SyncOutbox", { id: row.id }, changes);
   createSyncLog("WARNING", "Publication refusée pour cet événement : autorisation Cloud manquante.", {
     phase: "OUTBOX_CAPABILITY_REJECTED",

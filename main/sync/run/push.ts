@@ -12,6 +12,7 @@ import type { OutboxRow } from "../queue/rows.ts";
 import { cloudRequest, storedLink, transportProtocol } from "../transport/cloud-request.ts";
 import { type PushEventResult, parsedPushResults } from "../transport/push-results.ts";
 import { isRefused, syncRefusal } from "../transport/reply.ts";
+import { notePushSize, pushSize } from "./claim.ts";
 import { failedAttempt, recordPushResult, recordUnconfirmed } from "./push-outcomes.ts";
 import { auditRun, type Run, recordRunFailure } from "./run-context.ts";
 
@@ -35,6 +36,7 @@ export async function pushClaimedRows(run: Run, rows: OutboxRow[]): Promise<Push
   transaction(() => {
     for (const result of results) recordPushResult(result, completedAt);
     for (const row of rows) if (!results.some((result) => result.row === row)) recordUnconfirmed(row, completedAt);
+    notePushSize(pushSize() * 2);
     updateLocalSettings({ lastSyncAt: completedAt, lastError: isComplete ? null : message });
     createSyncLog(isComplete ? "INFO" : "WARNING", message, { pushUrl: pushUrlOf(run.settings), ...counts });
     const action = isComplete ? "cloud_api.push_completed" : "cloud_api.sync_partial";
@@ -87,15 +89,28 @@ function reportOf(rows: OutboxRow[], results: PushEventResult[]): PushReport {
 const pushUrlOf = ({ apiUrl }: CloudSettings) => apiUrl && buildCloudEndpointUrl(apiUrl, pushPath);
 
 /**
- * Returns the failure's text. A push that fails as a whole says nothing about its events, so they are sent again without
- * limit. A row whose result is already recorded keeps it.
+ * Returns the failure's text. The events keep their places in the queue, and the next push takes half as many. Only one that
+ * fails alone is set aside. A row whose result is already recorded keeps it.
  */
 export function recordFailedPush(run: Run, rows: OutboxRow[], error: unknown): string {
   const { failureClass, permanent } = classifySyncFailure(error);
   const isOffline = !permanent && failureClass !== "AUTH";
   return recordFailure(run, error, { phase: "PUSH", sentCount: rows.length, isOffline }, (lastError) => {
-    for (const row of rows) recordAttempt(row, { isFinal: false, failureClass, lastError });
+    const culprit = findCulprit(rows);
+    if (!culprit) notePushSize(rows.length / 2);
+    for (const row of rows) recordAttempt(row, { retry: row === culprit ? "LATER" : "NEXT", failureClass, lastError });
   });
+}
+
+/**
+ * The event that fails by itself: the only one that was set aside before, or one that is alone at its fourth failure. Before
+ * each push the cloud has answered a pull, so the line is not to blame for that many.
+ */
+function findCulprit(rows: OutboxRow[]): OutboxRow | undefined {
+  const [suspect, another] = rows.filter(
+    ({ nextRetryAt, retryCount }) => nextRetryAt !== null || (rows.length === 1 && retryCount >= 3),
+  );
+  return another ? undefined : suspect;
 }
 
 /** Returns the text of the first failure. Only an image that is itself unusable is given up. */
@@ -104,7 +119,7 @@ export function recordFailedUploads(run: Run, failed: readonly FailedUpload[]): 
   return recordFailure(run, failed[0]?.error, details, () => {
     for (const { row, error } of failed) {
       const { failureClass, permanent } = classifySyncFailure(error);
-      recordAttempt(row, { isFinal: permanent, failureClass, lastError: syncFailureMessage(error) });
+      recordAttempt(row, { retry: permanent ? "NEVER" : "LATER", failureClass, lastError: syncFailureMessage(error) });
     }
   });
 }

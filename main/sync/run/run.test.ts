@@ -138,8 +138,9 @@ describe("the push", () => {
     expect(pushes.map(({ body }) => ids(body.events))).toEqual(batches.map(ids));
   });
 
-  test("takes records before the sales that name them, also where a later edit has queued them anew", () => {
+  test("takes records before the sales that name them, however late they were queued, and backups last", () => {
     const queued = [
+      ["CLOUD_BACKUP_CHUNK_V1", "backup"],
       ["SALE_AGGREGATE_V1", "sale"],
       ["CATALOG_SNAPSHOT_V1", "store:10"],
       ["CATALOG_SNAPSHOT_V1", "store:9"],
@@ -149,13 +150,31 @@ describe("the push", () => {
     for (const [eventType, aggregateId] of queued) {
       insertOutboxRow({ eventType, aggregateType: eventTypes[eventType].aggregateType, aggregateId });
     }
-    expect(claimDueRows().map(({ aggregateId }) => aggregateId)).toEqual([
-      "store:0",
-      "store:9",
-      "store:10",
-      "day",
-      "sale",
-    ]);
+    const claim = () => claimDueRows().map(({ aggregateId }) => aggregateId);
+    expect(claim()).toEqual(["store:0", "store:9", "store:10", "day", "sale"]);
+    expect(claim()).toEqual(["backup"]);
+  });
+
+  test("takes half as many after a failure, twice as many after a success, and sets aside only what fails alone", async () => {
+    const pushes: string[] = [];
+    const pushAt = async (minutes: number) => {
+      later(minutes);
+      cloud.failNext("/sync/push", (serve) => {
+        const ids = cloud.calls
+          .at(-1)
+          ?.body.events.map(({ aggregateId }: Json) => aggregateId)
+          .join("");
+        pushes.push(ids);
+        return ids.includes("4") ? null : serve();
+      });
+      await syncNowFromScheduler();
+    };
+    for (const id of "12345678") queueFact(id);
+    for (let minutes = 1; minutes <= 11; minutes++) await pushAt(minutes);
+    queueFact("9");
+    for (const minutes of [60, 61]) await pushAt(minutes);
+    const untilAlone = ["12345678", "1234", "12", "3456", "34", "3", "45", "4"];
+    expect(pushes).toEqual([...untilAlone, "5", "67", "8", "49", "9"]);
   });
 
   test.each([
@@ -179,7 +198,8 @@ describe("the push", () => {
     const row = queueFact("1", { retryCount });
     cloud.failNext("/sync/push", fault);
     const { success, message } = await sync();
-    const failure = { failureClass, nextRetryAt: expect.any(Date), retryCount: retryCount + 1, lastError: message };
+    const nextRetryAt = retryCount > 0 ? expect.any(Date) : null;
+    const failure = { failureClass, nextRetryAt, retryCount: retryCount + 1, lastError: message };
     expect(reread(row)).toMatchObject({ ...failure, status: "FAILED", claimToken: null });
     expect([success, ensureLocalSettings().offlineSince !== null]).toEqual([false, isOffline]);
     expect(audited().slice(-2)).toEqual(["sync_requested", "sync_failed"]);

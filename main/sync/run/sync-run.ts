@@ -1,6 +1,7 @@
 // One complete exchange with the cloud: queue the local changes, pull, push one batch, and pull what that caused.
 import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { convergeEqualConflicts, replaceUnknownVersions } from "../conflicts/convergence.ts";
 import { maskApiUrl } from "../connection/api-url.ts";
@@ -51,8 +52,9 @@ async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunRes
   const { settings, context } = run;
   recoverInterruptedPushes();
   if (context) {
-    // Whoever asks for a run need not wait for the time of the next try.
-    getDatabaseClient().update("SyncOutbox", { status: "FAILED" }, { nextRetryAt: null });
+    // Whoever asks for a run need not wait for what is set aside.
+    const setAside = { status: "FAILED", nextRetryAt: is({ not: null }) } as const;
+    getDatabaseClient().update("SyncOutbox", setAside, { nextRetryAt: now() });
     auditRun(run, "cloud_api.sync_requested", { status: statusFromSettings(settings), queueCounts: queueCounts() });
   }
   if (!settings.enabled) return skipDisabled(run);
