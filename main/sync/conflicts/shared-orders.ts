@@ -1,11 +1,13 @@
 // Several workstations can each receive goods of one order. The deliveries add up, as they do in the stock: those of this
-// workstation are booked once more on top of a received version, and the order is sent again. Only an order that one has
-// cancelled and another has received needs a person.
+// workstation are booked once more on top of a received version, and the order is sent again. A person is needed where one
+// has cancelled what another has received, or where more has come than was ordered: two may have booked the same delivery.
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
-import { isRecord, type JsonObject } from "../../../shared/untrusted.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { closeWhenComplete } from "../../catalog/purchasing/purchase-receipt.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
+import { receivedRows } from "../appliers/received-event.ts";
+import { fieldsOf } from "../appliers/row-writing.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { aggregateEvent } from "../outgoing/aggregates.ts";
@@ -27,10 +29,15 @@ export function beginOrderMerge(row: InboxRow) {
   const [theirs] = payloadRows(payloadJson);
   if (!common || [ours.row, theirs].some((order) => order?.status === "CANCELLED")) return null;
 
-  const before = new Map(payloadRows(common.payloadJson).flatMap(quantitiesIn));
-  const deliveries = quantitiesIn(ours.row)
-    .map(([id, quantity]) => ({ id, quantity: quantity - (before.get(id) ?? 0) }))
+  const [before, arrived] = [payloadRows(common.payloadJson)[0], theirs].map(receivedOf);
+  const deliveries = linesOf(ours.row)
+    .map(({ id, quantityOrdered, quantityReceived }) => ({
+      id,
+      quantity: quantityReceived - (before?.get(id) ?? 0),
+      openQuantity: quantityOrdered - (arrived?.get(id) ?? 0),
+    }))
     .filter(({ quantity }) => quantity > 0);
+  if (deliveries.some(({ quantity, openQuantity }) => quantity > openQuantity)) return null;
   return {
     isOwnReceipt: false,
     finish() {
@@ -43,5 +50,10 @@ export function beginOrderMerge(row: InboxRow) {
   };
 }
 
-const quantitiesIn = ({ items }: JsonObject): [id: string, quantityReceived: number][] =>
-  (Array.isArray(items) ? items.filter(isRecord) : []).map((item) => [String(item.id), Number(item.quantityReceived)]);
+const linesOf = (order: JsonObject | undefined) =>
+  receivedRows(order?.items).map((item) =>
+    fieldsOf("PurchaseItem", item, ["id", "quantityOrdered", "quantityReceived"]),
+  );
+
+const receivedOf = (order: JsonObject | undefined) =>
+  new Map(linesOf(order).map(({ id, quantityReceived }) => [id, quantityReceived]));

@@ -444,6 +444,33 @@ describe("what both tills change apart from each other", () => {
     expect([...(await openConflicts(a)), ...(await openConflicts(b))]).toEqual([]);
     expect([a, b].map(stateOf)).toEqual([expected, expected]);
   });
+
+  test.each([
+    ["KEEP_LOCAL", 8],
+    ["USE_REMOTE", 6],
+  ] as const)(
+    "a delivery that both have booked is a question if more has come than was ordered: %s, %i of 8",
+    async (resolution, quantityReceived) => {
+      const { supplierId } = a.database.get("PurchaseOrder", { id: order.id });
+      const { id: deliveredId } = insertProduct({ name: "Gombo" });
+      const items = [{ productId: deliveredId, quantityOrdered: 8, unitCostCents: 200 }];
+      const purchase = { supplierId: supplierId ?? "", items };
+      const { id: purchaseId, items: lines } = await a.request("purchases:create", { token: a.token, purchase });
+      await settle();
+      const received = lines.map(({ id }) => ({ purchaseItemId: id, quantityReceived }));
+      for (const { request, token } of [a, b]) {
+        await request("purchases:receive", { token, receipt: { purchaseId, items: received } });
+      }
+      for (const till of [a, b]) await syncTill(till);
+      expect(await openConflicts(b)).toMatchObject([{ aggregateId: purchaseId }]);
+      await resolveAll(b, resolution);
+      await settle();
+      for (const till of [a, b]) {
+        expect(till.database.get("PurchaseItem", { purchaseId })).toMatchObject({ quantityReceived });
+        expect(till.database.get("Product", { id: deliveredId }).stockQuantity).toBe(2 * quantityReceived);
+      }
+    },
+  );
 });
 
 test("a till that was just updated sends no promotion again, and asks nothing about one that was changed elsewhere", async () => {

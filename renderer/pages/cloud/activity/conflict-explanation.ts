@@ -30,8 +30,11 @@ const subjects: Readonly<Record<string, LabelKey>> = {
 export const conflictSubject = ({ eventType }: SyncConflict): LabelKey =>
   subjects[eventType] ?? "apiCloud.conflicts.subjects.generic";
 
-export const conflictReason = ({ conflictReason: reason }: SyncConflict): LabelKey =>
-  reason === "IDEMPOTENCY_KEY_REUSED" ? "apiCloud.conflicts.idempotencyConflict" : "apiCloud.conflicts.versionConflict";
+export function conflictReason({ conflictReason: reason, eventType }: SyncConflict): LabelKey {
+  if (reason === "IDEMPOTENCY_KEY_REUSED") return "apiCloud.conflicts.idempotencyConflict";
+  const isOrder = eventType === "PURCHASE_AGGREGATE_V1";
+  return isOrder ? "apiCloud.conflicts.orderConflict" : "apiCloud.conflicts.versionConflict";
+}
 
 const differenceKinds = [
   ["LOCAL_ONLY", "localOnly"],

@@ -7,6 +7,11 @@ export const conflicts = {
   explanation: ["Ce qui s’est passé", "What happened", "O que aconteceu"],
   versions: ["Versions", "Versions", "Versões"],
   versionConflict: ["Ces données ont été changées sur ce poste et sur un autre avant que les deux ne soient synchronisés.", "This data was changed on this workstation and on another one before both were synchronised.", "Estes dados foram alterados neste posto e noutro antes de os dois estarem sincronizados."],
+  orderConflict: [
+    "Deux caisses ont reçu plus que la quantité commandée, ou l’une a annulé la commande. Le stock compte chaque réception : si la même livraison a été saisie deux fois, retirez-la une fois du stock.",
+    "Two tills have received more than was ordered, or one has cancelled the order. The stock counts each receipt: if the same delivery was entered twice, take it off the stock once.",
+    "Duas caixas receberam mais do que a quantidade encomendada, ou uma cancelou a encomenda. O stock conta cada receção: se a mesma entrega foi registada duas vezes, retire-a uma vez do stock.",
+  ],
   idempotencyConflict: [
     "Le Cloud possède déjà une opération différente avec la même identité. La modification locale ne peut pas être renvoyée automatiquement.",
     "The Cloud already has a different operation with the same identity. The local change cannot be sent again by itself.",
