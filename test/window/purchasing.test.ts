@@ -230,6 +230,10 @@ test("an order is typed from field to field, and scanned on while a price has th
 
   await price.press("Enter");
   await page.locator("[aria-label='Quantité commandée Sucre en poudre 1 kg']:focus").waitFor();
+  // The first click selects a number also where the focus has come by itself.
+  await field("Quantité commandée Sucre en poudre 1 kg").click();
+  await page.keyboard.type("5", { delay: 100 });
+  expect(await field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("5");
   await page.keyboard.press("Enter");
   await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").fill("450");
   await page.keyboard.press("Enter");

@@ -131,6 +131,7 @@ function TextInput({
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
   const typing = useTyping({ ...rest, onValue });
+  const selection = useSelectionOnEntry(rest);
   return (
     <input
       type={type}
@@ -140,7 +141,7 @@ function TextInput({
       data-codes={takesCodes ? "take" : takesCodes === undefined && keyboard === "code" ? "replace" : "offer"}
       autoComplete="off"
       {...rest}
-      {...(selectsOnEntry && selectingHandlers(rest))}
+      {...(selectsOnEntry && selection)}
       {...typing}
       className={controlClass({ size, density, fullWidth }, className)}
       style={size === "xl" ? cssVariables({ characters: String(typing.value ?? "").length }) : rest.style}
@@ -150,18 +151,24 @@ function TextInput({
   );
 }
 
-function selectingHandlers({ onFocus, onMouseDown, onClick }: ComponentProps<"input">) {
+function useSelectionOnEntry({ onFocus, onMouseDown, onClick }: ComponentProps<"input">) {
+  const isPressed = useRef(false);
   return {
     onFocus(event: FocusEvent<HTMLInputElement>) {
+      isPressed.current = false;
       event.currentTarget.select();
       onFocus?.(event);
     },
     onMouseDown(event: MouseEvent<HTMLInputElement>) {
+      const field = event.currentTarget;
       onMouseDown?.(event);
-      if (document.activeElement === event.currentTarget) return;
+      const isAllSelected = field.selectionStart === 0 && field.selectionEnd === field.value.length;
+      // The page may have given it the focus, as after a scan. Nobody has been in it then.
+      if (document.activeElement === field && (isPressed.current || !isAllSelected)) return;
       // The press would put the caret in the place of the selection.
       event.preventDefault();
-      event.currentTarget.focus();
+      field.focus();
+      isPressed.current = true;
     },
     onClick(event: MouseEvent<HTMLInputElement>) {
       // A second click of the mouse places the caret. A finger can't aim between two digits.
