@@ -62,6 +62,7 @@ test.each([
 
 test.each([
   ["sodas", "Sodas"],
+  ["so", "Sodas"],
   ["soda cola", "Colas"],
   ["vin", undefined],
   [" ", undefined],

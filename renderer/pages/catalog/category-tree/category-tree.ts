@@ -1,5 +1,5 @@
 // The tree of categories, made from the flat list that the service sends.
-import { searchFor } from "../../../../shared/searchable.ts";
+import { nameRankFor, searchFor } from "../../../../shared/searchable.ts";
 import type { CategoryRow } from "../records.ts";
 
 export interface CategoryTreeNode {
@@ -96,16 +96,18 @@ export function pickableCategoryIds(model: CategoryTreeModel, { value, query, al
   return idsWithAncestors(model, (node) => available.has(node.category.id) && isFound(categoryPathLabel(node)));
 }
 
-/** What Enter chooses after a search: of all that it finds, the category that lies highest. */
+/** What Enter chooses after a search: the best name, and of equal ones the category that lies highest. */
 export function firstFoundCategory(
   { byId }: CategoryTreeModel,
   { query, allowInactiveSelection }: Omit<PickerOptions, "value">,
 ): CategoryRow | undefined {
-  const isFound = searchFor(query);
+  const [isFound, rank] = [searchFor(query), nameRankFor(query)];
   const isPickable = (node: CategoryTreeNode) =>
     (allowInactiveSelection || node.category.active) && isFound(categoryPathLabel(node));
   const found = query.trim() ? [...byId.values()].filter(isPickable) : [];
-  return found.toSorted((one, other) => one.depth - other.depth)[0]?.category;
+  const order = (one: CategoryTreeNode, other: CategoryTreeNode) =>
+    rank(one.category.name) - rank(other.category.name) || one.depth - other.depth;
+  return found.toSorted(order)[0]?.category;
 }
 
 function idsWithAncestors({ roots }: CategoryTreeModel, isWanted: (node: CategoryTreeNode) => boolean): Set<string> {
