@@ -1,4 +1,5 @@
 // What changes by itself waits until nobody uses the page. Otherwise a row could move away under a finger that aims at it.
+import { isTouchTarget } from "./touch-keyboard/field.ts";
 
 const restMs = 1000;
 const signsOfUse = [
@@ -8,6 +9,8 @@ const signsOfUse = [
 
 let isPressing = false;
 let lastUseMs = Number.NEGATIVE_INFINITY;
+/** The field that was pressed or typed into last; null once Enter, Tab or a press elsewhere has asked for something. */
+let fieldInUse: Element | null = null;
 
 export function watchHands(): () => void {
   const watching = new AbortController();
@@ -17,6 +20,7 @@ export function watchHands(): () => void {
     if (event instanceof PointerEvent) isPressing = event.buttons > 0 && event.type !== "pointercancel";
     // Once a finger scrolls, only these tell that it still lies on the page.
     if (event instanceof TouchEvent) isPressing = event.touches.length > 0;
+    if (event.type === "pointerdown" || event.type === "keydown") noteField(event);
   }
   for (const sign of signsOfUse) {
     addEventListener(sign, note, { capture: true, passive: true, signal: watching.signal });
@@ -26,6 +30,16 @@ export function watchHands(): () => void {
     isPressing = false;
   };
 }
+
+function noteField(event: Event): void {
+  const target = event.target as Element;
+  if (target.closest(".keyboard")) return;
+  const asks = event instanceof KeyboardEvent && event.key.length > 1 && event.key !== "Backspace";
+  fieldInUse = isTouchTarget(target) && !asks ? target : null;
+}
+
+/** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */
+export const hasGoneOn = (): boolean => fieldInUse !== null && fieldInUse === document.activeElement;
 
 /** Resolves once nobody has pressed, scrolled, moved the mouse or typed for a second. */
 export async function handsAtRest(): Promise<void> {

@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openCashDay } from "../fixtures/cash-day.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, field, link, openSignedInPage, page, touchKeyboard } from "./page.ts";
+import { button, field, holdReplies, link, openSignedInPage, page, touchKeyboard } from "./page.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -49,6 +49,19 @@ test.each([false, true])(
     }
   },
 );
+
+test("a late answer takes the focus from nobody who has gone on", async () => {
+  await openSignedInPage(shop, { path: "/products", touch: false });
+  const release = holdReplies("suppliers:list");
+  await link("Achats").click();
+  await button("Créer achat fournisseur").first().click();
+  await field("Référence facture").click();
+  await page.keyboard.type("FA-2", { delay: 130 });
+  release();
+  await field("Rechercher fournisseur").waitFor();
+  await page.keyboard.type("026", { delay: 130 });
+  expect(await field("Référence facture").inputValue()).toBe("FA-2026");
+});
 
 test("Enter in the menu leads into the page", async () => {
   await openSignedInPage(shop);

@@ -6,6 +6,7 @@ import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, errorMessageIfAny, TranslatedError } from "../../shell/errors.ts";
+import { hasGoneOn } from "../../shell/hands.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useExistingPage } from "../../shell/hooks/use-existing-page.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
@@ -65,7 +66,7 @@ export function InventoryPage() {
     if (found.length === 1) setTimesFound(timesFound + 1);
   }
   useEffect(() => {
-    if (timesFound > 0 && amount.current) focusField(amount.current);
+    if (timesFound > 0 && amount.current && !hasGoneOn()) focusField(amount.current);
   }, [timesFound]);
 
   function load(change: Partial<MovementSearch>) {

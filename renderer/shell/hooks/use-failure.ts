@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { useToast } from "../contexts/toast.tsx";
 import { ChangedElsewhere, errorMessage, fieldTexts, wrongFieldOf } from "../errors.ts";
+import { hasGoneOn } from "../hands.ts";
 import { fieldFrame, focusField } from "../kit/fields/focus-field.ts";
 import { useIsMounted } from "./use-is-mounted.ts";
 
@@ -16,7 +17,8 @@ export interface Failure {
 }
 
 /**
- * Why the last attempt of a page failed. An error that names a field stands under that field, which gets the focus.
+ * Why the last attempt of a page failed. An error that names a field stands under that field, which gets the focus unless
+ * somebody has gone on.
  * `loadError` is what failed without an attempt, such as a list that a form needs: it is shown until the next attempt, or
  * until it has been loaded after all.
  */
@@ -34,10 +36,12 @@ export function useFailure(loadError: unknown = null): Failure {
   useReportedError(loadError, setError);
   useEffect(() => () => setError((now: unknown) => (now === loadError ? null : now)), [loadError]);
   useLayoutEffect(() => {
-    const [first, ...others] = [...fieldTexts(error)].map(([name, text]) => ({ field: findField(name), text }));
-    if (first?.field) focusField(first.field);
+    const wrong = [...fieldTexts(error)].map(([name, text]) => ({ field: findField(name), text }));
+    const [first, ...others] = wrong;
     const isHidden = first && !errorAt(first.field);
-    const below = others.filter(({ field }) => !isInSight(errorAt(field)));
+    const leadsThere = !hasGoneOn();
+    if (leadsThere && first?.field) focusField(first.field);
+    const below = (isHidden || leadsThere ? others : wrong).filter(({ field }) => !isInSight(errorAt(field)));
     setHidden([...(isHidden ? [first.text] : []), ...below.map(({ field, text }) => withLabel(field, text))]);
   }, [error]);
 

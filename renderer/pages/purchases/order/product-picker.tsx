@@ -7,6 +7,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
+import { hasGoneOn } from "../../../shell/hands.ts";
 import {
   Badge,
   Button,
@@ -77,7 +78,7 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
     const named = choicesWithCode(found, code);
     if (named.length < 2) return;
     type(code);
-    if (box.current) focusField(box.current);
+    if (box.current && !hasGoneOn()) focusField(box.current);
     const areVariants = new Set(named.map(({ productId }) => productId)).size === 1;
     throw new TranslatedError(t(`errors.PRODUCT_SCAN_${areVariants ? "VARIANT_REQUIRED" : "AMBIGUOUS"}`));
   }
@@ -90,7 +91,7 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
     const [best] = found;
     if (!best) throw new TranslatedError(t("purchases.validation.productNotFound"));
     onScan(best);
-    if (box.current?.value === text) readyForNext();
+    if (box.current?.value === text) clear();
   }
 
   /** The next article may be scanned while the quantity or the price of the last one has the focus. */
@@ -102,7 +103,8 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
     assertOneArticle(found, code);
     const [match] = choicesWithCode(found, code);
     if (!match) throw new TranslatedError(t("purchases.validation.productNotFound"));
-    onScan(match, box.current?.value === "" ? column : undefined);
+    const isWaiting = document.activeElement === box.current && box.current?.value === "";
+    onScan(match, isWaiting ? column : undefined);
   }
   useStrayScan((code) => void addScanned(code).catch(report));
 
