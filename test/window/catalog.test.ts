@@ -93,7 +93,7 @@ test("steps back from a page that has become empty, and a saved service keeps it
   expect(productNamed("Copie Z")).toMatchObject({ ...codes, active: false });
 });
 
-test("grows a branch, and asks before typed changes are lost", async () => {
+test("grows a branch, asks before typed changes are lost, and closes a category that the search hides", async () => {
   insertProduct({ name: "Soda", categoryId: addCategory("Boissons") });
   await openSignedInPage(shop, { path: "/categories", touch: false });
   await button("Ajouter une sous-catégorie", treeItem("Boissons")).click();
@@ -117,7 +117,7 @@ test("grows a branch, and asks before typed changes are lost", async () => {
 
   await searchField().fill("BOIS");
   await expect.poll(() => page.locator("mark").allInnerTexts()).toEqual(["Bois"]);
-  await panel("Eaux plates").waitFor();
+  await waitForText("Aucune catégorie sélectionnée");
   await open("Boissons");
   await link("Produits directs 1").click();
   await expect.poll(currentPath).toBe(`/products?categoryId=${storedCategory("Boissons").id}`);

@@ -17,6 +17,7 @@ import {
   openSignedInPage,
   page,
   rows,
+  searchField,
   sidePanel,
   waitForText,
   waitForToast,
@@ -55,7 +56,7 @@ test("a last page that others have emptied turns back to the one before", async 
   await expect.poll(() => rows().count()).toBe(25);
 });
 
-test("what is shown stays when another till adds to its list, or takes it from there", async () => {
+test("another till's change opens no other record, and closes what has left the list", async () => {
   const token = openSession();
   const { id: supplierId } = await shop.request("suppliers:create", { token, supplier: { name: "Grossiste" } });
   function order(name: string) {
@@ -69,11 +70,15 @@ test("what is shown stays when another till adds to its list, or takes it from t
   announceNews();
   await expect.poll(() => rows().count()).toBe(2);
   await waitForText("Sucre", sidePanel());
+  for (const name of ["Farine", "Sucre"]) {
+    await searchField().fill(name);
+    await searchField().press("Enter");
+    await waitForText(name, sidePanel());
+  }
   const items = sugar.items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 12 }));
   await shop.request("purchases:receive", { token, receipt: { purchaseId: sugar.id, items } });
   announceNews();
-  await button("Réceptionner stock").waitFor({ state: "detached" });
-  await waitForText("Sucre", sidePanel());
+  await waitForText("Aucun achat sélectionné");
 
   await goTo("/suppliers");
   await button("Filtres").click();
@@ -82,7 +87,7 @@ test("what is shown stays when another till adds to its list, or takes it from t
   await shop.request("suppliers:setActive", { token, supplierId, isActive: false });
   announceNews();
   await waitForText("Aucun résultat fournisseur");
-  await button("Réactiver", sidePanel()).waitFor();
+  await waitForText("Aucun fournisseur sélectionné");
 
   await goTo("/stores");
   const user = field(/^Nom d’utilisateur/);

@@ -40,7 +40,6 @@ export function CustomersPage() {
   const token = useToken();
   const failure = useFailure();
   const toggling = useAction(failure);
-  const selected = useSelectedCustomer();
   const listColumn = useRef<HTMLDivElement>(null);
   const [tab, setTab] = useState<CustomerTab>("information");
   const [dialog, setDialog] = useState<Dialog | null>(null);
@@ -54,9 +53,9 @@ export function CustomersPage() {
         failure.report(null);
         listColumn.current?.scrollTo({ top: 0 });
       },
-      onAnswer: ({ items }) => selected.offer(items[0]?.id),
     },
   );
+  const selected = useSelectedCustomer(list.items, [list.shown.query, list.shown.status]);
 
   function select(customerId: string) {
     failure.report(null);

@@ -1,16 +1,17 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { useSearchParams } from "react-router";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { useOpenRecord } from "../../shell/hooks/use-open-record.ts";
 import { service } from "../../shell/service.ts";
 import type { CustomerDetail } from "./records.ts";
 
 /** The customer whose card is open. The address names it, so that the way back from a sale leads to it again. */
-export function useSelectedCustomer() {
+export function useSelectedCustomer(listed: readonly { id: string }[], search: readonly unknown[]) {
   const token = useToken();
   const canReadHistory = useAuth().can("customers.history.view");
   const [address, setAddress] = useSearchParams();
-  const [id, setId] = useState(address.get("customerId") || null);
+  const { id, open } = useOpenRecord(listed, search, address.get("customerId") || null);
 
   async function load(customerId: string): Promise<CustomerDetail> {
     const [customer, summary, history] = await Promise.all([
@@ -33,8 +34,6 @@ export function useSelectedCustomer() {
   return {
     ...detail,
     id,
-    select: setId,
-    /** A list never moves the selection; it only offers its first row while there is none. */
-    offer: (customerId: string | undefined) => setId((now) => now ?? customerId ?? null),
+    select: open,
   };
 }

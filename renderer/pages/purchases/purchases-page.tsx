@@ -8,6 +8,7 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import { useBusy } from "../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
+import { useOpenRecord } from "../../shell/hooks/use-open-record.ts";
 import { ask, Card, classNames, ErrorLine, NotAllowed, PageHead } from "../../shell/kit/index.ts";
 import { CancelDialog } from "./cancel-dialog.tsx";
 import { emptyOrder, isBegun } from "./order/order-form.ts";
@@ -34,9 +35,6 @@ export function PurchasesPage() {
   );
 }
 
-const hasPlaceFor = (order: Purchase, workspace: Workspace): boolean =>
-  workspace !== (isAwaitingReceipt(order) ? "HISTORY" : "PENDING");
-
 function Purchases() {
   const { t } = useI18n();
   const { can } = useAuth();
@@ -45,7 +43,6 @@ function Purchases() {
   const busy = useBusy();
   const submitting = useAction(failure, busy);
   const [chosenWorkspace, setWorkspace] = useState<Workspace>("PENDING");
-  const [selectedId, setSelectedId] = useState<string>();
   const [filters, setFilters] = useState(noFilters);
   const [receiptEntries, setReceiptEntries] = useState(everythingArrived);
   const [cancelTarget, setCancelTarget] = useState<Purchase | null>(null);
@@ -61,21 +58,21 @@ function Purchases() {
     () => filterPurchases(purchases, applied).filter((order) => isAwaitingReceipt(order) !== isHistory),
     [purchases, applied, isHistory],
   );
-  // It stays selected when it leaves the list, as by a filter or when another till has received it.
-  const selected = purchases.find(({ id }) => id === selectedId);
-  // Each of the two lists begins with its first order.
-  if (isList && selectedId === undefined && shown[0]) setSelectedId(shown[0].id);
+  const { record: selected, open } = useOpenRecord(isList ? shown : purchases, isList ? [applied, isHistory] : null);
   // A code that was scanned into a quantity has left the entries as they were.
   const isReceiptBegun = selected !== undefined && !areSameEntries(selected, receiptEntries, everythingArrived);
   useLeaveGuard(isBegun(newOrder) || isReceiptBegun, unsavedChangesQuestion(t));
 
   const { report } = failure;
-  const show = useCallback((next: Workspace, order: Purchase | undefined) => {
-    setSelectedId(order && hasPlaceFor(order, next) ? order.id : undefined);
-    setWorkspace(next);
-    // Each opening of a receipt starts from what is still expected.
-    setReceiptEntries(everythingArrived);
-  }, []);
+  const show = useCallback(
+    (next: Workspace, order: Purchase | undefined) => {
+      if (order) open(order.id);
+      setWorkspace(next);
+      // Each opening of a receipt starts from what is still expected.
+      setReceiptEntries(everythingArrived);
+    },
+    [open],
+  );
   async function leaveReceipt(next: Workspace) {
     if (!isReceiptBegun || (await ask(unsavedChangesQuestion(t)))) show(next, selected);
   }
@@ -136,7 +133,7 @@ function Purchases() {
             isCut={purchases.length >= listedPurchases}
             isLoading={isLoading}
             selectedId={selected?.id}
-            onSelect={setSelectedId}
+            onSelect={open}
             actions={actions}
           />
           <PurchasePanel purchase={selected} actions={actions} />

@@ -34,7 +34,6 @@ export function SuppliersPage() {
   const failure = useFailure();
   const toggling = useAction(failure);
   const listCard = useRef<HTMLElement>(null);
-  const [selectedId, setSelectedId] = useState<string | null>(null);
   /** Holds no supplier while a new one is being created. */
   const [dialog, setDialog] = useState<{ supplier: SupplierDetail | null } | null>(null);
 
@@ -48,11 +47,9 @@ export function SuppliersPage() {
         failure.report(null);
         listCard.current?.scrollIntoView({ block: "start" });
       },
-      // The list selects its first row while there is none, and never another.
-      onAnswer: ({ items }) => setSelectedId((id) => id ?? items[0]?.id ?? null),
     },
   );
-  const selected = useOpenRecord(selectedId, list.items, (id) => service.suppliers.get({ token, id }));
+  const selected = useOpenRecord(list.items, [list.shown.search, list.shown.status]);
 
   async function refresh() {
     failure.report(null);
@@ -101,7 +98,7 @@ export function SuppliersPage() {
     );
   }
 
-  const loadError = list.error ?? selected.error ?? stats.error;
+  const loadError = list.error ?? stats.error;
   // Counts that could not be loaded read as 0.
   const counts = stats.data ?? (stats.isLoading ? null : { total: 0, active: 0, inactive: 0 });
   return (
@@ -142,20 +139,24 @@ export function SuppliersPage() {
               suppliers={list.items}
               isFirstLoad={list.isFirstLoad}
               isFiltered={list.shown.search !== "" || list.shown.status !== "ALL"}
-              selectedId={selectedId ?? undefined}
-              onSelect={setSelectedId}
+              selectedId={selected.id ?? undefined}
+              onSelect={selected.open}
             />
             <Pager {...list.pager} />
           </Card>
         </div>
-        <SupplierPanel supplier={selected.record} isToggling={toggling.isBusy} onEdit={open} onToggle={toggle} />
+        <SupplierPanel
+          supplier={selected.record ?? null}
+          isToggling={toggling.isBusy}
+          onEdit={open}
+          onToggle={toggle}
+        />
       </div>
       {dialog && (
         <SupplierDialog
           supplier={dialog.supplier}
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
           onSaved={(supplier) => {
-            setSelectedId(supplier.id);
             selected.show(supplier);
             void refresh();
           }}

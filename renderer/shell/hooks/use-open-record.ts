@@ -1,29 +1,26 @@
 import { useCallback, useState } from "react";
-import { isLastingRefusal } from "../errors.ts";
-import { useLatest } from "./use-latest.ts";
 
 /**
- * The record that is open beside a list. It stays open when the list no longer holds it, as after another search or a
- * change elsewhere, and is then read by itself.
+ * The record of a list that is open beside it: at first the first one, or the one with `firstId`. A search opens the first
+ * that it finds, unless it has found the open one. Nothing else opens another, as the next press would meet the wrong one.
+ * `search` is what the rows were asked for; with null they are no result, and what is open stays.
  */
 export function useOpenRecord<Item extends { id: string }>(
-  id: string | null,
   items: readonly Item[],
-  read: (id: string) => Promise<Item>,
+  search: readonly unknown[] | null,
+  firstId: string | null = null,
 ) {
-  const listed = items.find((item) => item.id === id);
-  const apart = useLatest(id !== null && !listed ? () => read(id) : null, [id, listed === undefined]);
-  const arrived = listed ?? (apart.data?.id === id ? apart.data : null);
-  const [last, setLast] = useState({ arrived, record: arrived });
-  if (arrived && arrived !== last.arrived) setLast({ arrived, record: arrived });
-
-  const isGone = !listed && isLastingRefusal(apart.error);
-  const record = last.record?.id === id ? last.record : arrived;
+  const searched = search && JSON.stringify(search);
+  const [opened, setOpened] = useState({ id: firstId, saved: undefined as Item | undefined, searched });
+  const listed = items.find(({ id }) => id === opened.id);
+  const isOther = opened.id === null ? items.length > 0 : searched !== opened.searched;
+  if (searched && isOther) setOpened({ id: (listed ?? items[0])?.id ?? null, saved: undefined, searched });
   return {
-    /** Null while nothing is open, and once it is gone altogether. */
-    record: isGone ? null : record,
-    error: apart.error,
-    /** Shows the reply to a save until the record is read again. */
-    show: useCallback((saved: Item) => setLast((now) => ({ ...now, record: saved })), []),
+    id: opened.id,
+    /** Undefined once it has left the list, as by a change at another till. */
+    record: listed ?? opened.saved,
+    open: useCallback((id: string) => setOpened((now) => ({ ...now, id, saved: undefined })), []),
+    /** Opens what was just saved, although its name may stand on another page now. */
+    show: (saved: Item) => setOpened((now) => ({ ...now, id: saved.id, saved })),
   };
 }

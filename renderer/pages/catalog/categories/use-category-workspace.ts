@@ -72,6 +72,8 @@ export function useCategoryWorkspace() {
     record.reset();
     setEditor(next);
   }
+  // A category that the search hides is closed, and stays closed when the search ends.
+  if (editor.mode === "viewing" && !filter.visibleIds.has(editor.id)) show(idle);
 
   function view(id: string) {
     expansion.expand(

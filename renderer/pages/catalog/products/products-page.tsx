@@ -7,7 +7,6 @@ import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { mayLeavePage } from "../../../shell/hooks/use-leave-guard.ts";
-import { useOpenRecord } from "../../../shell/hooks/use-open-record.ts";
 import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { noChoices } from "../product-form/product-choices.ts";
@@ -37,13 +36,12 @@ export function ProductsPage() {
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
 
   const openedId = opened?.productId ?? null;
-  const openRecord = useOpenRecord(openedId, products, (id) => service.products.get({ token, id }));
-  /** The opened product while it has unsaved changes: these stay in sight even if it is gone. */
+  /** The opened product while it has unsaved changes: it stays open when the list no longer holds it. */
   const [edited, setEdited] = useState<ProductDetail | null>(null);
-  const product = openRecord.record ?? edited ?? undefined;
+  const product = products.find(({ id }) => id === openedId) ?? edited ?? undefined;
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
-  const failure = useFailure(openRecord.error ?? history.error ?? taxes.error);
+  const failure = useFailure(history.error ?? taxes.error);
   const { report } = failure;
 
   const open = useCallback(
@@ -55,13 +53,10 @@ export function ProductsPage() {
     [openedId, report],
   );
   const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
-  const { show } = openRecord;
   const showStored = useCallback(
-    (stored: ProductDetail) => {
-      show(stored);
-      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) }));
-    },
-    [show, patch],
+    (stored: ProductDetail) =>
+      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) })),
+    [patch],
   );
 
   /** Enter, as scanners send it too: a product's own code opens it, unless the user has opened another meanwhile. */
