@@ -12,6 +12,7 @@ import { announceNews } from "../fixtures/news.ts";
 import { insertProduct, storeId } from "../fixtures/products.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
 import { sell } from "../fixtures/sales.ts";
+import { insertTaxCategory } from "../fixtures/taxes.ts";
 import { addRole, addUser, openSession } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
@@ -340,9 +341,16 @@ test("one box of the taxes or of the settings leaves the rest as another till ha
   db().update("CompanySettings", { id }, { taxMode: "INCLUDED" });
   announceNews();
   await page.locator("[aria-pressed=true]", { hasText: "Incluses dans le prix" }).waitFor();
+  // The page doesn't know this category yet.
+  insertTaxCategory("RECENTE", []);
+  db().update("CompanySettings", { id }, { defaultTaxCategoryId: "RECENTE" });
   await button("Enregistrer les réglages").click();
   await waitForText("Réglages à jour");
-  expect(settings()).toMatchObject({ taxMode: "INCLUDED", showTaxOnReceipt: false });
+  expect(db().get("CompanySettings", { id })).toMatchObject({
+    taxMode: "INCLUDED",
+    showTaxOnReceipt: false,
+    defaultTaxCategoryId: "RECENTE",
+  });
 
   await goTo("/settings");
   await button("Paiements").click();

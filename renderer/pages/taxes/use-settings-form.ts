@@ -51,11 +51,11 @@ export function useSettingsForm(
     failure,
     isFresh: true,
   });
-  /** A default category that is no longer active is dropped. */
+  /** A default category that is no longer active is dropped. One that the page doesn't know yet is newer than its list. */
   const withActiveDefault = (form: SettingsForm): SettingsForm =>
-    categories.some((category) => category.id === form.defaultTaxCategoryId && isActive(category))
-      ? form
-      : { ...form, defaultTaxCategoryId: "" };
+    categories.some((category) => category.id === form.defaultTaxCategoryId && !isActive(category))
+      ? { ...form, defaultTaxCategoryId: "" }
+      : form;
   const form = withActiveDefault(record.form);
   const isDirty = record.isEdited && hasEdits(withActiveDefault(record.filled), form);
   // The service forgets the mode when taxes are switched off, so it is remembered only while the page is open.
