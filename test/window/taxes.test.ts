@@ -57,11 +57,9 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   await button("Mettre à jour le taux").waitFor();
   await field("Nom", categories()).fill("Standard");
   await field("Code", categories()).fill("std");
+  await checkbox(/^TVA/).check();
   await button("Créer la catégorie").click();
   await waitForToast("Catégorie créée.");
-  await waitForText("Cette catégorie n’a aucun taux actif.");
-  await checkbox(/^TVA/).check();
-  await button("Enregistrer les taux liés").click();
   await field("Prix d’exemple").fill("999");
   await expectPreview("999", "54,95", "1053,95");
   await button(/^Incluses dans le prix/).click();

@@ -42,8 +42,7 @@ export function CategoriesCard({
   const token = useToken();
   const saving = useAction(failure);
   const [openings, setOpenings] = useState(0);
-  const [edited, setEdited] = useState<TaxCategory | null>(null);
-  const [selected, select] = useSelectedCategory(categories);
+  const [edited, setEdited] = useEditedCategory(categories);
   const find = async (id: string) =>
     (await service.taxes.listCategories({ token })).find((category) => category.id === id);
   const record = useRecordForm({
@@ -54,9 +53,9 @@ export function CategoriesCard({
     fieldOf: ([name]) => `category-${name}`,
   });
   const ticks = useRecordForm({
-    stored: selected,
+    stored: edited,
     toForm: categoryToTicks,
-    read: async (id) => (await find(id)) ?? selected,
+    read: async (id) => (await find(id)) ?? edited,
     failure,
     isFresh: true,
   });
@@ -68,7 +67,6 @@ export function CategoriesCard({
   function open(category: TaxCategory | null) {
     failure.unmark("category-code");
     setEdited(category);
-    select(category);
     record.reset();
     ticks.reset();
     if (category?.active) onPreview(category.id);
@@ -85,7 +83,9 @@ export function CategoriesCard({
       return sent.catch(refusalsAt({ TAX_CATEGORY_CODE_CONFLICT: "category-code" }));
     });
     setEdited(saved);
-    if (!ticks.isEdited) select(saved);
+    const { rateIds } = ticks.form;
+    if (!edited && rateIds.length > 0)
+      setEdited(await service.taxes.assignRatesToCategory({ token, input: { categoryId: saved.id, rateIds } }));
     await reload();
   }
 
@@ -122,7 +122,7 @@ export function CategoriesCard({
             <CategoryRecord
               key={category.id}
               category={category}
-              isSelected={category.id === selected?.id}
+              isSelected={category.id === edited?.id}
               isDefault={category.id === defaultCategoryId}
               onEdit={() => edit(category)}
               onPreview={() => onPreview(category.id)}
@@ -158,18 +158,18 @@ export function CategoriesCard({
           <small>{t("taxes.categories.stateDescription")}</small>
         </div>
       </Editor>
-      <RateAssignment category={selected} rates={rates} ticks={ticks} reload={reload} />
+      <RateAssignment category={edited} rates={rates} ticks={ticks} reload={reload} />
     </Card>
   );
 }
 
-/** The category whose rates are being chosen, as it was loaded last; at first the first one. */
-function useSelectedCategory(categories: readonly TaxCategory[]) {
-  const [selected, select] = useState(categories[0] ?? null);
+/** The category in the form, as it was loaded last; null for a new one. */
+function useEditedCategory(categories: readonly TaxCategory[]) {
+  const [edited, setEdited] = useState<TaxCategory | null>(null);
   const [loaded, setLoaded] = useState(categories);
   if (loaded !== categories) {
     setLoaded(categories);
-    select(categories.find(({ id }) => id === selected?.id) ?? null);
+    setEdited(categories.find(({ id }) => id === edited?.id) ?? edited);
   }
-  return [selected, select] as const;
+  return [edited, setEdited] as const;
 }

@@ -14,30 +14,24 @@ export const categoryToTicks = (category: TaxCategory | null) => ({
 });
 
 interface RateAssignmentProps extends Pick<EditingProps, "reload"> {
+  /** Null for a new one, which is created together with its rates. */
   category: TaxCategory | null;
   rates: readonly TaxRate[];
   ticks: RecordForm<TaxCategory | null, ReturnType<typeof categoryToTicks>>;
 }
 
-/** Chooses the rates that a category applies. */
+/** Chooses the rates that the category in the form applies. */
 export function RateAssignment({ category, rates, ticks, reload }: RateAssignmentProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
   const saving = useAction(ticks.failure);
-  if (!category) {
-    return (
-      <Section>
-        <EmptyState title={t("taxes.categories.selectTitle")}>{t("taxes.categories.selectDescription")}</EmptyState>
-      </Section>
-    );
-  }
 
-  const save = () =>
+  const save = (categoryId: string) =>
     saving.run(
       async () => {
         await ticks.save(({ rateIds }) =>
-          service.taxes.assignRatesToCategory({ token, input: { categoryId: category.id, rateIds } }),
+          service.taxes.assignRatesToCategory({ token, input: { categoryId, rateIds } }),
         );
         await reload();
       },
@@ -49,11 +43,11 @@ export function RateAssignment({ category, rates, ticks, reload }: RateAssignmen
       rateIds: isTicked ? [...rateIds, id] : rateIds.filter((other) => other !== id),
     }));
 
-  const title = t("taxes.rates.linkedTitle", { category: category.name });
-  const summary = category.rates.map(rateLabel).join(" + ") || t("taxes.rates.none");
+  const title = t("taxes.rates.linkedTitle", { category: category?.name ?? t("taxes.categories.newTitle") });
+  const summary = category?.rates.map(rateLabel).join(" + ") || t("taxes.rates.none");
   return (
     <Section heading={title} description={t("taxes.rates.linkedDescription", { summary })}>
-      <form className="stack" aria-label={title} onSubmit={submitOnly(save)}>
+      <form className="stack" aria-label={title} onSubmit={submitOnly(() => category && save(category.id))}>
         {rates.length === 0 ? (
           <EmptyState title={t("taxes.rates.noneAvailableTitle")}>
             {t("taxes.rates.noneAvailableDescription")}
@@ -72,7 +66,7 @@ export function RateAssignment({ category, rates, ticks, reload }: RateAssignmen
             ))}
           </div>
         )}
-        <Button className="push" disabled={!can("taxes.update")} loading={saving.isBusy}>
+        <Button className="push" disabled={!category || !can("taxes.update")} loading={saving.isBusy}>
           {t("taxes.rates.saveLinked")}
         </Button>
       </form>

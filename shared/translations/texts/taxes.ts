@@ -117,8 +117,6 @@ export const taxes = {
     active: ["Catégorie active", "Active category", "Categoria ativa"],
     update: ["Mettre à jour la catégorie", "Update category", "Atualizar a categoria"],
     create: ["Créer la catégorie", "Create category", "Criar a categoria"],
-    selectTitle: ["Aucune catégorie sélectionnée", "No category selected", "Nenhuma categoria selecionada"],
-    selectDescription: ["Choisissez une catégorie pour lui lier des taux.", "Choose a category to link rates to it.", "Escolha uma categoria para lhe associar taxas."],
   },
   preview: {
     title: ["Aperçu en direct", "Live preview", "Pré-visualização"],
