@@ -94,6 +94,11 @@ test("the dashboard shows the day, then the week, and drops its figures when a r
   accept();
   await button("Recharger le tableau de bord").click();
   await expectCard("Ventes nettes période", "96,00 €");
+  // What that has written into the audit log is no news for the page.
+  const views = () => getDatabaseClient().count("AuditLog", { action: "reports.sensitive.viewed" });
+  const viewsBefore = views();
+  await page.waitForTimeout(5000);
+  expect(views()).toBe(viewsBefore);
 });
 
 test("the reports page shows one report in nine views, and keeps it when a period is refused", async () => {

@@ -24,6 +24,8 @@ export function DashboardPage() {
   const today = useToday();
   const { data, error, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset, today], {
     followsWrites: true,
+    // Each reading of a longer period is written into the audit log.
+    ignoresNews: preset !== "TODAY",
   });
   // A failure takes the place of the report, so that no figure is read as that of another period.
   const report = error ? null : data;
