@@ -1,8 +1,10 @@
 // The inventory and its valuation, end to end.
 
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
-import { productNamed } from "../fixtures/products.ts";
+import { announceNews } from "../fixtures/news.ts";
+import { insertProduct, productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -160,6 +162,20 @@ test("exports the whole journal, shows a row's product in the panel, and narrows
     .first();
   await late.click();
   await waitForText(await late.innerText(), panel());
+
+  // What another till adds takes the place of this one among the first.
+  const early = rows()
+    .locator("[data-column=product] b", { hasText: /^[A-C]/ })
+    .first();
+  await early.click();
+  await waitForText(await early.innerText(), panel());
+  await field("Quantité à ajouter").fill("24");
+  const trackedArticles = async () => Number(await page.locator(".figures dd").first().innerText());
+  const before = await trackedArticles();
+  for (let number = 100; number < 175; number++) insertProduct({ name: `A${number}` });
+  announceNews();
+  await expect.poll(trackedArticles).toBe(before + 75);
+  expect(await field("Quantité à ajouter").inputValue()).toBe("24");
 });
 
 test("whoever may not read the journal still sees the stock", async () => {
@@ -186,11 +202,26 @@ test("values the whole stock or a selection over several pages, and exports eith
   await waitForText(/^Page 2 \//);
   await rows().first().click();
   await waitForText("26 ligne(s) de stock");
+  for (let press = 0; press < 30; press++) await page.keyboard.press("Tab");
+  expect(await isUncovered(page.locator("tr:focus, tr :focus"))).toBe(true);
+  await rows().first().focus();
   // The row has the focus. A scanner's Enter must not press it again.
   await scan("6180000000017");
   const units = items.reduce((sum, { stockQuantity }) => sum + stockQuantity, 0);
-  expect((await page.locator(".figures > div:last-child dd").first().innerText()).replace(/\s/g, "")).toBe(`${units}`);
+  const expectUnits = (count: number) =>
+    expect
+      .poll(async () => (await page.locator(".figures > div:last-child dd").first().innerText()).replace(/\s/g, ""))
+      .toBe(`${count}`);
+  await expectUnits(units);
   expect(await exportedLines()).toHaveLength(27);
+  const sold = items.findLast(({ variantId }) => variantId === null);
+  getDatabaseClient().update(
+    "Product",
+    { id: sold?.productId ?? "" },
+    { stockQuantity: (sold?.stockQuantity ?? 0) - 1 },
+  );
+  announceNews();
+  await expectUnits(units - 1);
 
   await field("Trier par").selectOption("Nom du produit");
   await waitForText(/^Page 1 \//);

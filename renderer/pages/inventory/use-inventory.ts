@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { service } from "../../shell/service.ts";
@@ -17,11 +17,16 @@ const noTargets: readonly InventoryTarget[] = [];
 export function useInventory(search: MovementSearch, wantedKeys: readonly string[]) {
   const token = useToken();
   const { can } = useAuth();
-  const selectedTargets = overviewSelectedTargets([...wantedKeys, search.targetKey]);
-  const overview = useLatest(
-    () => service.stock.getInventoryOverview({ token, query: search.query, selectedTargets }),
-    [token, search],
-  );
+  // What has been selected since the last search is asked for too when others change the stock, or it would be closed.
+  const wanted = useRef(wantedKeys);
+  useLayoutEffect(() => {
+    wanted.current = wantedKeys;
+  });
+  function loadOverview() {
+    const selectedTargets = overviewSelectedTargets([...wanted.current, search.targetKey]);
+    return service.stock.getInventoryOverview({ token, query: search.query, selectedTargets });
+  }
+  const overview = useLatest(loadOverview, [token, search]);
   const alerts = useLatest(
     can("stock.low_stock.read") ? () => service.stock.getLowStockProducts({ token, limit: alertLimit }) : null,
     [token, search],

@@ -24,6 +24,7 @@ import { service } from "../../../shell/service.ts";
 import { buildCategoryTree, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
 import { downloadCsv } from "../download-csv.ts";
 import {
+  asListed,
   noSelection,
   toggled,
   type ValuationItem,
@@ -63,6 +64,11 @@ function Valuation() {
   const list = usePagedList(wholeStock, (search) => loadValuation(token, search, 25), {
     onSearch: () => failure.report(null),
   });
+  const [items, setItems] = useState(list.items);
+  if (items !== list.items) {
+    setItems(list.items);
+    setSelection(asListed(selection, list.items));
+  }
   const categories = list.data?.categories;
   const tree = useMemo(() => buildCategoryTree(categories ?? []), [categories]);
   const selected = [...selection.values()];

@@ -39,13 +39,17 @@ export const wholeStock: ValuationScope = {
   includeZeroStock: false,
 };
 
-/** Lines by their key, as they were when selected and in that order. It spans pages. */
+/** Lines by their key, as they were last listed and in the order in which they were selected. It spans pages. */
 export type Selection = ReadonlyMap<string, ValuationItem>;
 
 export const noSelection: Selection = new Map();
 
 export const areAllSelected = (selection: Selection, items: readonly ValuationItem[]): boolean =>
   items.length > 0 && items.every(({ key }) => selection.has(key));
+
+/** Their values follow the rows, as when another till has sold something. */
+export const asListed = (selection: Selection, items: readonly ValuationItem[]): Selection =>
+  new Map([...selection].map(([key, item]) => [key, items.find((listed) => listed.key === key) ?? item]));
 
 /** Takes the lines out when all of them are selected, and puts them in otherwise. */
 export function toggled(selection: Selection, items: readonly ValuationItem[]): Selection {
