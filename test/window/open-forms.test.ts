@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
 import { getSettingsForStore } from "../../main/access/settings/settings.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { rememberCloudEntityId } from "../../main/sync/identity/entity-map.ts";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import type { SettingsUpdate } from "../../shared/settings/settings.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
@@ -21,6 +22,7 @@ import {
   dialog,
   expectText,
   field,
+  fillIn,
   goTo,
   heading,
   intercept,
@@ -282,6 +284,39 @@ test("a form goes on where another till has deleted its category, or deactivated
   await expect.poll(() => checkbox("Catégorie active").isChecked()).toBe(false);
   await button("Mettre à jour la catégorie").click();
   await expect.poll(() => db().get("TaxCategory", { id: tax.id }).description).toBe("Taux plein");
+});
+
+test("open forms keep a category that has taken over the id of another till", async () => {
+  const categories = ["Huiles", "Sels"].map((name) => db().insert("Category", { storeId: storeId(), name }));
+  const takeIdOf = (name: string) => {
+    db().update("Category", { name }, { id: `their ${name}` });
+    for (const { id } of categories.filter((one) => one.name === name)) {
+      rememberCloudEntityId("Category", id, `their ${name}`);
+    }
+    announceNews();
+  };
+  await openSignedInPage(shop, { path: "/categories", touch: false });
+  await page.getByRole("tree").getByText("Sels").click();
+  await button("Modifier").click();
+  await field("Nom").fill("Sels fins");
+  takeIdOf("Sels");
+  await button("Créer la catégorie").click();
+  await expect.poll(() => db().get("Category", { id: "their Sels" }).name).toBe("Sels fins");
+
+  await goTo("/products");
+  await button("Nouveau produit").click();
+  await fillIn({ "Nom du produit": "Huile de palme", "Prix vente": "900" });
+  await field("Régime fiscal").selectOption("Aucune taxe — produit non taxable");
+  await button("Catégorie").click();
+  await page.getByRole("treeitem", { name: "Huiles" }).click();
+  db().update("Category", { id: "their Sels" }, { name: "Sels gros" });
+  takeIdOf("Huiles");
+  await button("Catégorie").click();
+  await page.getByRole("treeitem", { name: "Sels gros" }).waitFor();
+  await page.keyboard.press("Escape");
+  await expectText(button("Catégorie"), "Huiles");
+  await button("Créer le produit").click();
+  await expect.poll(() => db().one("Product", { name: "Huile de palme" })?.categoryId).toBe("their Huiles");
 });
 
 test("what two tills have changed is told before it is replaced, and what is put back stays as it is", async () => {

@@ -2,7 +2,7 @@ import type { Translate } from "../../../../shared/translations/index.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { refusalsAt } from "../../../shell/errors.ts";
+import { applicationErrorCode, refusalsAt } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { ask, type Question } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -12,6 +12,7 @@ import {
   type CategoryForm,
   categoryInput,
   deactivatesUsedCategory,
+  shownId,
   viewing,
   withoutCategory,
 } from "./category-editor.ts";
@@ -20,7 +21,8 @@ import type { CategoryWorkspace } from "./use-category-workspace.ts";
 export type CategoryChanges = ReturnType<typeof useCategoryChanges>;
 
 /** Saves, moves and deletes. Each answer changes one row of the workspace. */
-export function useCategoryChanges({ node, record, failure, expansion, changeRows, setEditor }: CategoryWorkspace) {
+export function useCategoryChanges(workspace: CategoryWorkspace) {
+  const { node, record, failure, expansion, changeRows, editor, setEditor } = workspace;
   const { t } = useI18n();
   const token = useToken();
   const notify = useToast();
@@ -40,11 +42,16 @@ export function useCategoryChanges({ node, record, failure, expansion, changeRow
   }
 
   /** One that another till has deleted meanwhile is created again, as its form then says. */
+  const storeEdited = (form: CategoryForm) =>
+    store(shownId(editor), form).catch((error) => {
+      if (applicationErrorCode(error) !== "CATEGORY_NOT_FOUND") throw error;
+      return store(undefined, form);
+    });
+
   async function save() {
-    const id = node?.category.id;
     if (node && deactivatesUsedCategory(node, record.form) && !(await ask(deactivationQuestion(node, t)))) return;
-    await saving.run(async () => showSaved(await record.save((form) => store(id, form))), {
-      done: t(id ? "categories.toasts.updated" : "categories.toasts.created"),
+    await saving.run(async () => showSaved(await record.save(storeEdited)), {
+      done: t(node ? "categories.toasts.updated" : "categories.toasts.created"),
     });
   }
 
