@@ -12,6 +12,7 @@ import { openTestShop, type TestShop } from "../shop.ts";
 import {
   approveAs,
   button,
+  checkbox,
   currentPath,
   dialog,
   expectText,
@@ -195,6 +196,35 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await button("Ouvrir la vente").click();
   await link(stored.reference).click();
   await waitForText("Non revendable");
+});
+
+test("a line that is taken off a return and entered again goes back into stock", async () => {
+  const sale = await sellRice(3);
+  await openSignedInPage(shop, { path: "/returns/new", touch: false });
+  await scan(sale.reference);
+  await waitForText("Aucun article sélectionné.");
+  await scan("RIZ-5K");
+  const [quantity, restock] = [field("Quantité à retourner : Riz"), checkbox("Remettre en stock : Riz")];
+  await restock.uncheck();
+  // A code that begins with a 0, and a quantity that is corrected.
+  await quantity.focus();
+  await scan("0123456789012");
+  await waitForText("Ce produit ne fait pas partie de cette facture.");
+  await quantity.click();
+  await page.keyboard.press("Backspace");
+  await restock.waitFor({ state: "detached" });
+  await page.keyboard.type("2");
+  expect(await restock.isChecked()).toBe(false);
+
+  await quantity.fill("0");
+  await restock.waitFor({ state: "detached" });
+  await quantity.fill("1");
+  expect(await restock.isChecked()).toBe(true);
+  await restock.uncheck();
+  await button("Retirer une unité : Riz").click();
+  await restock.waitFor({ state: "detached" });
+  await quantity.fill("2");
+  expect(await restock.isChecked()).toBe(true);
 });
 
 test("says before anything is filled in which permission a return needs", async () => {

@@ -22,7 +22,7 @@ import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
-import { type ReturnDraft, type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
+import { newItem, type ReturnDraft, type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
 
 interface ItemRow extends SaleLine {
@@ -31,9 +31,7 @@ interface ItemRow extends SaleLine {
   lineTotalCents: number;
 }
 
-const isUnclear = ({ saleItemId }: SaleLine, draft: ReturnDraft) => draft.items[saleItemId]?.quantity === null;
-
-/** The table shows what the service has priced. A change builds on the draft, so that quick presses add up. */
+/** The table shows what the service has priced, and the quantities and reasons as typed: their prices follow. */
 export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForReturn }) {
   const { t } = useI18n();
   const amountText = useAmountText();
@@ -123,7 +121,6 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
 
 interface LineChoicesProps {
   row: ItemRow;
-  /** As typed: the preview has it trimmed, and a few keys late. */
   reason: string;
   lineToShow: RefObject<string | null>;
   change: ReturnFlow["change"];
@@ -218,16 +215,19 @@ const itemColumns = (
     header: t("returns.columns.toReturn"),
     render(row) {
       const product = { product: row.productName };
+      const { quantity = 0 } = draft.items[row.saleItemId] ?? {};
       return (
         <Stepper
-          value={isUnclear(row, draft) ? null : row.quantityToReturn}
+          value={quantity}
           max={row.quantityReturnable}
           labels={{
             field: t("returns.items.quantityFor", product),
             less: t("returns.items.removeOne", product),
             more: t("returns.items.addOne", product),
           }}
-          onValue={(quantity) => change((now) => withItem(now, row, { quantity }))}
+          onValue={(typed, isFirst) =>
+            change((now) => withItem(now, row, { ...(isFirst && newItem), quantity: typed }))
+          }
           onStep={(step) => change((now) => withMore(now, row, step))}
         />
       );

@@ -4,6 +4,7 @@ import type { SaleForReturn } from "../records.ts";
 import {
   creationRequest,
   newDraft,
+  type ReturnDraft,
   refundFault,
   type SaleLine,
   scannedLine,
@@ -11,6 +12,7 @@ import {
   withItem,
   withMore,
   withNewRefund,
+  withoutRefund,
   withProposedRefunds,
   withRefund,
 } from "./return-draft.ts";
@@ -69,18 +71,26 @@ test.each([
   expect(withProposedRefunds(draft, inCash(1250))).toBe(draft);
   const changed = withRefund(draft, draft.refunds[0]?.id ?? "", change);
   expect(withProposedRefunds(changed, inCash(2000)).refunds[0]?.amount).toBe(amount);
-
-  // A scan has changed it, and its former text was put back.
-  const restored = withRefund(changed, draft.refunds[0]?.id ?? "", { method: "CASH", amount: "12.50" });
-  expect(withProposedRefunds(withProposedRefunds(restored, inCash(1250)), inCash(2000)).refunds[0]?.amount).toBe(
-    "20.00",
-  );
 });
 
-test("a means of payment that is chosen before the articles stays", () => {
+test("a code that is scanned into the amount of a refund and taken out again changes nothing", () => {
+  const draft = withProposedRefunds(newDraft(), inCash(1250));
+  const type = (now: ReturnDraft, amount: string) =>
+    withProposedRefunds(withRefund(now, draft.refunds[0]?.id ?? "", { amount }), inCash(1250));
+  expect(withProposedRefunds(type(type(draft, "6180"), "12.50"), inCash(2000)).refunds[0]?.amount).toBe("20.00");
+});
+
+test.each(["MOBILE_MONEY", "CASH"] as const)("%s that is chosen before the articles stays", (method) => {
   const draft = newDraft();
-  const chosen = withRefund(draft, draft.refunds[0]?.id ?? "", { method: "MOBILE_MONEY" });
-  expect(withProposedRefunds(withProposedRefunds(chosen, []), inCash(1250))).toBe(chosen);
+  const chosen = withRefund(draft, draft.refunds[0]?.id ?? "", { method });
+  expect(withProposedRefunds(withProposedRefunds(chosen, []), onCredit(1250))).toBe(chosen);
+});
+
+test("a refund that was set to cash only stays so when it becomes what is proposed", () => {
+  const both = [...inCash(1000), { method: "CARD" as const, amountCents: 500 }];
+  const draft = withProposedRefunds(newDraft(), both);
+  const inCashOnly = withExactAmount(withoutRefund(draft, draft.refunds[1]?.id ?? ""), 1000);
+  expect(withProposedRefunds(withProposedRefunds(inCashOnly, inCash(1000)), both)).toBe(inCashOnly);
 });
 
 test("the refunds follow a proposal of several kinds, and the exact amount completes them", () => {

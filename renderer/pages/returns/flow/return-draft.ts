@@ -3,6 +3,7 @@ import { findByCode } from "../../../../shared/catalog/codes.ts";
 import { clamp, decimalFromCents, sumCents } from "../../../../shared/pricing/amounts.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { isSameValue } from "../../../shell/same-value.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 import { codesOf } from "../../catalog/products/product-of-code.ts";
 import type { ReturnPreview, SaleForReturn } from "../records.ts";
@@ -28,8 +29,8 @@ export interface ReturnDraft {
   /** By the id of the sale's line. A line at 0 or without an entry is not returned. */
   items: Readonly<Record<string, ItemDraft>>;
   refunds: readonly RefundRow[];
-  /** The refunds are those that the service proposes, until the cashier decides how to pay. */
-  followsProposal: boolean;
+  /** What the refunds were filled with. Null once the cashier has decided how to pay. */
+  proposal: ReturnPreview["proposedRefunds"] | null;
   reason: string;
   note: string;
 }
@@ -45,12 +46,13 @@ const newRefundRow = (): RefundRow => ({
 export const newDraft = (): ReturnDraft => ({
   items: {},
   refunds: [newRefundRow()],
-  followsProposal: true,
+  proposal: [],
   reason: "",
   note: "",
 });
 
-const newItem: ItemDraft = { quantity: 0, restock: true, reason: "" };
+/** A line that begins anew has forgotten its restock choice and its reason. */
+export const newItem: ItemDraft = { quantity: 0, restock: true, reason: "" };
 const itemOf = (draft: ReturnDraft, line: SaleLine): ItemDraft => draft.items[line.saleItemId] ?? newItem;
 
 /** A line keeps its choices at 0, which may only be the first digit of a code, or an emptied field. */
@@ -64,7 +66,6 @@ export function withItem(draft: ReturnDraft, line: SaleLine, change: Partial<Ite
   return { ...draft, items: { ...draft.items, [line.saleItemId]: item } };
 }
 
-/** A line that begins anew has forgotten its restock choice and its reason. */
 export function withMore(draft: ReturnDraft, line: SaleLine, step: number): ReturnDraft {
   const item = itemOf(draft, line);
   return withItem(draft, line, { ...(item.quantity === 0 ? newItem : item), quantity: (item.quantity ?? 0) + step });
@@ -87,18 +88,18 @@ export function scannedLine(draft: ReturnDraft, sale: SaleForReturn, text: strin
 
 export function withRefund(draft: ReturnDraft, id: string, change: Partial<RefundRow>): ReturnDraft {
   const refunds = draft.refunds.map((row) => (row.id === id ? { ...row, ...change } : row));
-  return { ...draft, refunds, followsProposal: draft.followsProposal && !("method" in change || "amount" in change) };
+  return { ...draft, refunds, proposal: "method" in change ? null : draft.proposal };
 }
 
 export const withNewRefund = (draft: ReturnDraft): ReturnDraft => ({
   ...draft,
   refunds: [...draft.refunds, newRefundRow()],
-  followsProposal: false,
+  proposal: null,
 });
 
 export function withoutRefund(draft: ReturnDraft, id: string): ReturnDraft {
   const refunds = draft.refunds.filter((row) => row.id !== id);
-  return { ...draft, refunds: refunds.length > 0 ? refunds : draft.refunds, followsProposal: false };
+  return { ...draft, refunds: refunds.length > 0 ? refunds : draft.refunds, proposal: null };
 }
 
 /** The first refund takes what the others leave of the total. */
@@ -108,25 +109,22 @@ export function withExactAmount(draft: ReturnDraft, totalCents: number): ReturnD
   return withRefund(draft, first?.id ?? "", { amount: decimalFromCents(leftCents) });
 }
 
-/**
- * Refunds that have become what is proposed follow it again, as after a scan into their amount. Gives the same draft when
- * there is nothing to write, since every other one asks for a new preview.
- */
-export function withProposedRefunds(draft: ReturnDraft, proposed: ReturnPreview["proposedRefunds"]): ReturnDraft {
+/** Whether the amounts still are those that were filled in. A code that was scanned into one has been taken out again. */
+export const followsProposal = ({ refunds, proposal }: ReturnDraft): boolean =>
+  proposal !== null &&
+  refunds.every(({ amount }, index) => amount === decimalFromCents(proposal[index]?.amountCents ?? 0));
+
+/** Gives the same draft when there is nothing to write, since every other one asks for a new preview. */
+export function withProposedRefunds(draft: ReturnDraft, proposal: ReturnPreview["proposedRefunds"]): ReturnDraft {
+  if (draft.proposal === null || isSameValue(draft.proposal, proposal)) return draft;
+  if (!followsProposal(draft)) return { ...draft, proposal: null };
   const [first = newRefundRow()] = draft.refunds;
-  const rows = proposed.map(({ method, amountCents }) => ({
+  const rows = proposal.map(({ method, amountCents }) => ({
     ...(draft.refunds.find((row) => row.method === method) ?? newRefundRow()),
     method,
     amount: decimalFromCents(amountCents),
   }));
-  const refunds = rows.length > 0 ? rows : [{ ...first, amount: decimalFromCents(0) }];
-  const isWritten =
-    refunds.length === draft.refunds.length &&
-    refunds.every(({ id, amount }, index) => id === draft.refunds[index]?.id && amount === draft.refunds[index].amount);
-  if (draft.followsProposal) return isWritten ? draft : { ...draft, refunds };
-  // Before anything is proposed, a new draft has cash, and any other means was chosen by hand.
-  const isProposed = isWritten && (proposed.length > 0 || first.method === "CASH");
-  return isProposed ? { ...draft, followsProposal: true } : draft;
+  return { ...draft, refunds: rows.length > 0 ? rows : [{ ...first, amount: decimalFromCents(0) }], proposal };
 }
 
 /** What is wrong with the amount of a refund. */

@@ -13,6 +13,7 @@ import type { SaleForReturn } from "../records.ts";
 import { previewIssueMessage, returnCashierErrorMessage } from "../return-messages.ts";
 import {
   creationRequest,
+  followsProposal,
   hasUnclearQuantity,
   newDraft,
   previewRequest,
@@ -128,7 +129,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const canCreate = Boolean(isPreviewed) && isComplete && !fault;
   // Refunds that follow the proposal are one preview behind it; that is nothing for the cashier to put right.
   const issue = preview?.issues.find(
-    (text) => !(draft.followsProposal && isCalculating && refundIssues.includes(text)),
+    (text) => !(followsProposal(draft) && isCalculating && refundIssues.includes(text)),
   );
   const failure = refusal ?? (previewError ? returnCashierErrorMessage(previewError, t) : null);
 

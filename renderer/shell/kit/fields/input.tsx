@@ -33,8 +33,11 @@ export interface ControlLook {
 export interface TypingProps {
   /** Keys that the touch keyboard offers; "off" keeps it away. */
   keyboard?: TouchKeyboardMode | "off";
-  /** Receives the text as it is typed. The field keeps that text until it is left, however the value is tidied. */
-  onValue?: (text: string) => void;
+  /**
+   * Receives the text as it is typed, and the one before. The field keeps that text until it is left, however the value
+   * is tidied.
+   */
+  onValue?: (text: string, former: string) => void;
 }
 
 /**
@@ -96,7 +99,7 @@ function asDecimal<Props extends InputProps>(props: Props): Props {
     value: typeof value === "string" ? decimalAsShown(value) : value,
     zero: zero && decimalAsShown(zero),
     placeholder: placeholder && decimalAsShown(placeholder),
-    onValue: onValue && ((text: string) => onValue(decimalAsHeld(text))),
+    onValue: onValue && ((text: string, former: string) => onValue(decimalAsHeld(text), decimalAsHeld(former))),
   };
 }
 
@@ -277,7 +280,7 @@ export function useTyping<Element extends { value: string }>(props: TypingHandle
     value: typed.text,
     onChange(event: ChangeEvent<Element, Element>) {
       typed.type(event.target.value);
-      onValue(event.target.value);
+      onValue(event.target.value, typed.text);
       onChange?.(event);
     },
     onBlur(event: FocusEvent<Element>) {

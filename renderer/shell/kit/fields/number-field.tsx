@@ -39,6 +39,6 @@ function useAmountProps(ownCurrency: string | undefined, onValue: InputProps["on
     keyboard: "numeric",
     selectsOnEntry: true,
     unit: currencySign(currency),
-    onValue: onValue && ((text: string) => onValue(withoutCurrency(text, currency))),
+    onValue: onValue && ((text: string, former: string) => onValue(withoutCurrency(text, currency), former)),
   } as const;
 }

@@ -14,8 +14,8 @@ interface StepperProps {
   /** What the field and its two buttons are called, such as "Retirer un Riz parfumé 5 kg". */
   labels: { field: string; less: string; more: string };
   disabled?: boolean;
-  /** A whole number between `min` and `max`, or else null. */
-  onValue: (value: number | null) => void;
+  /** A whole number between `min` and `max`, or else null. `isFirst` when it was typed in the place of a 0. */
+  onValue: (value: number | null, isFirst?: boolean) => void;
   /** Takes the presses of the two buttons, where `value` follows them late and quick presses must still add up. */
   onStep?: (step: 1 | -1) => void;
 }
@@ -27,10 +27,10 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
   const step = onStep ?? ((by: number) => onValue(clamp((value ?? min) + by, min, max)));
   const button = { type: "button", variant: "secondary", size: "sm", "data-counts-presses": true } as const;
 
-  function read(text: string) {
+  function read(text: string, former: string) {
     const typed = readWholeNumber(text, { min, max, empty: min }).value;
     if (typed === null) setRefusedText(text);
-    onValue(typed);
+    onValue(typed, former === "0" && !text.startsWith(former));
   }
   const field = (
     <span className="stepper">
