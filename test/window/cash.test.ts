@@ -122,13 +122,16 @@ test("cash that moves while the drawer is counted shows before the day is closed
   await button("Confirmer la clôture", dialog()).click();
   await waitForToast("Journée clôturée sans écart.");
 
-  refuseRequests("cashSessions:openingContext", "INTERNAL_ERROR: Erreur interne.");
+  const answerAgain = refuseRequests("cashSessions:openingContext", "INTERNAL_ERROR: Erreur interne.");
   await button("Rafraîchir").click();
   await waitForText("La dernière clôture de cette caisse n’a pas pu être lue.");
-
-  // A count for an opening that another till has made is gone, and nobody is asked about it.
   await field("Espèces comptées").fill("11000");
   expect(await page.getByText("Aucun écart").count()).toBe(0);
+  answerAgain();
+  await button("Rafraîchir").click();
+  await waitForText("Aucun écart");
+
+  // A count for an opening that another till has made is gone, and nobody is asked about it.
   await openCashDay({ ...shop, token: otherTill }, 1_100_000);
   await button("Rafraîchir").click();
   await waitForText("Clôturer la journée");

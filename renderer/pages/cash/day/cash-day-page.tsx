@@ -36,11 +36,11 @@ async function loadCashDay(token: string) {
   };
 }
 
-/** What is typed belongs to the count that is due, and goes when another till has done that one. */
+/** What is typed belongs to the count that was due then, if known, and goes when another till has done that one. */
 function useCountForm(expectedCents: number | null, due: string | null) {
   const [typed, setTyped] = useState({ form: emptyCountForm, due });
-  if (due !== null && due !== typed.due) setTyped({ form: emptyCountForm, due });
-  const onChange = (change: Partial<CountForm>) => setTyped((now) => ({ ...now, form: { ...now.form, ...change } }));
+  if (due !== null && due !== typed.due) setTyped({ form: typed.due === null ? typed.form : emptyCountForm, due });
+  const onChange = (change: Partial<CountForm>) => setTyped((now) => ({ form: { ...now.form, ...change }, due }));
   return { form: typed.form, count: readCount(typed.form, expectedCents), onChange };
 }
 
@@ -54,7 +54,7 @@ export function CashSessionsPage() {
   const submitting = useAction(failure);
   const { current = null, context = null, sessions = day.error ? null : [], historyError } = day.data ?? {};
   /** The closing of the open day, or the opening after the last one; null while neither is known. */
-  const due = current?.id ?? context?.previousCashSessionReference ?? null;
+  const due = current?.id ?? context?.previousCashSessionId ?? context?.registerId ?? null;
   const opening = useCountForm(expectedAtOpening(context), due);
   const closing = useCountForm(current?.expectedCashCents ?? 0, due);
   /** The day whose closing waits for a last yes. */
