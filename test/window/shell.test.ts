@@ -15,6 +15,7 @@ import {
   field,
   goTo,
   heading,
+  isUncovered,
   link,
   openSignedOutPage,
   page,
@@ -57,7 +58,9 @@ test("a new shop gets its administrator, who signs in with a finger", async () =
   await page.getByRole("alert").getByText("Le PIN doit contenir uniquement 4 à 12 chiffres.").waitFor();
   await field("PIN optionnel").fill(pin);
   await button("Créer le Super Admin").click();
-  await page.getByText("La confirmation du mot de passe ne correspond pas.").waitFor();
+  const refusalAtField = page.getByText("La confirmation du mot de passe ne correspond pas.");
+  await refusalAtField.waitFor();
+  await expect.poll(() => isUncovered(refusalAtField)).toBe(true);
   await field("Confirmation du mot de passe").fill(password);
   await button("Créer le Super Admin").click();
 

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useAction } from "../hooks/use-action.ts";
 import { type Failure, useFailure } from "../hooks/use-failure.ts";
 
@@ -13,6 +14,10 @@ export interface Sending extends Pick<Failure, "errorOf" | "unmark"> {
 export function useSending(): Sending {
   const failure = useFailure();
   const { isBusy, run } = useAction(failure);
-  const { errorOf, unmark } = failure;
-  return { isBusy, error: failure.text, errorOf, unmark, send: run, clearError: () => failure.report(null) };
+  const { text: error, errorOf, unmark } = failure;
+  // It stands under the button, which a low screen may show at its lower edge.
+  useEffect(() => {
+    if (error) document.querySelector("main .notice")?.scrollIntoView({ block: "nearest" });
+  }, [error]);
+  return { isBusy, error, errorOf, unmark, send: run, clearError: () => failure.report(null) };
 }
