@@ -41,7 +41,7 @@ const operations = ["CashSession", "PurchaseOrder", "ReturnItem", "Sale", "SaleI
 const awaitedRecord = {
   Register:
     "Il manque une caisse créée sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer la configuration ».",
-  User: "Il manque un utilisateur créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les utilisateurs ».",
+  User: "Il manque un utilisateur créé sur un autre poste. Si les deux postes ont chacun un compte du même identifiant, comme « admin », changez l’un des deux. Sinon, vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les utilisateurs ».",
   other:
     "Il manque un produit ou un client créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les données de gestion ».",
 };

@@ -41,9 +41,9 @@ export const syncMessages = {
     "Falta uma caixa criada noutro posto. Verifique em Acessos e segurança › Dispositivos ligados se esse posto pode «Enviar a configuração».",
   ],
   awaitedUser: [
-    "Il manque un utilisateur créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les utilisateurs ».",
-    "A user who was created on another workstation is missing. Check in Access & security › Connected devices that the other workstation may “Send users”.",
-    "Falta um utilizador criado noutro posto. Verifique em Acessos e segurança › Dispositivos ligados se esse posto pode «Enviar os utilizadores».",
+    "Il manque un utilisateur créé sur un autre poste. Si les deux postes ont chacun un compte du même identifiant, comme « admin », changez l’un des deux. Sinon, vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les utilisateurs ».",
+    "A user who was created on another workstation is missing. If both workstations have an account with one username, such as “admin”, change either. Otherwise, check in Access & security › Connected devices that the other workstation may “Send users”.",
+    "Falta um utilizador criado noutro posto. Se ambos os postos tiverem uma conta com o mesmo nome de utilizador, como «admin», altere um deles. Caso contrário, verifique em Acessos e segurança › Dispositivos ligados se esse posto pode «Enviar os utilizadores».",
   ],
   awaitedRecord: [
     "Il manque un produit ou un client créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les données de gestion ».",
