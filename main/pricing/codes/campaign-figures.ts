@@ -43,13 +43,15 @@ export const usableUntil = (expiresAt: Date, { endsAt }: Pick<Row<"Promotion">, 
 interface Counts extends Pick<PromotionCodeBatchDto, "usedCount" | "expiredCount" | "totalDiscountCents"> {
   /** Neither used up nor deactivated. */
   openCount: number;
+  usedUpCount: number;
 }
 
 export function mapBatchToDto(stored: StoredBatch): PromotionCodeBatchDto {
   const { promotion, createdByUserId, updatedByUserId, ...batch } = stored;
   const expiresAt = usableUntil(batch.expiresAt, promotion);
-  const [{ openCount, ...counts }] = getDatabaseClient().query<Counts>(sql`
+  const [{ openCount, usedUpCount, ...counts }] = getDatabaseClient().query<Counts>(sql`
     SELECT count(*) FILTER (WHERE c.status = 'ACTIVE') AS openCount,
+      count(*) FILTER (WHERE c.status = 'REDEEMED') AS usedUpCount,
       count(*) FILTER (WHERE ${isUsedCode}) AS usedCount,
       count(*) FILTER (WHERE min(c.expiresAt, ${expiresAt}) < ${now()} AND c.status <> 'REDEEMED') AS expiredCount,
       (SELECT coalesce(sum(r.discountAmountCents), 0) FROM PromotionCodeRedemption r JOIN Sale s ON s.id = r.saleId
@@ -57,11 +59,12 @@ export function mapBatchToDto(stored: StoredBatch): PromotionCodeBatchDto {
     FROM PromotionCode c WHERE c.batchId = ${batch.id}`) as [Counts];
   const remainingCount = Math.max(0, batch.quantityGenerated - counts.usedCount - counts.expiredCount);
   const state = campaignState(stored);
+  const stateWithoutCodes = usedUpCount > 0 ? "REDEEMED" : "DISABLED";
   return {
     ...batch,
     expiresAt,
     promotionName: promotion.name,
-    state: state === "ACTIVE" && openCount === 0 ? "REDEEMED" : state,
+    state: state === "ACTIVE" && openCount === 0 ? stateWithoutCodes : state,
     ...counts,
     remainingCount,
   };

@@ -29,6 +29,7 @@ test.each<[string, () => unknown, [promotion: OfferState, campaign: OfferState, 
   ["after the end", change("Promotion", { endsAt: new Date(2021, 1) }), ["EXPIRED", "EXPIRED", "EXPIRED"]],
   ["of an archived campaign", change("PromotionCodeBatch", { status: "ARCHIVED" }), ["ACTIVE", "ARCHIVED", "ARCHIVED"]],
   ["once used", change("PromotionCode", { status: "REDEEMED" }), ["ACTIVE", "REDEEMED", "REDEEMED"]],
+  ["without a code that counts", change("PromotionCode", { status: "DISABLED" }), ["ACTIVE", "DISABLED", "DISABLED"]],
   ["with one category left", deleteCategories(["sweets"]), ["ACTIVE", "ACTIVE", "ACTIVE"]],
   [
     "without its categories",
