@@ -20,7 +20,7 @@ export function ApprovalFields({ field, required = true, ...rest }: ApprovalFiel
   });
   return (
     <div className="form-grid two">
-      <Field {...labelled("managerUsername")} maxLength={80} data-codes="keep" />
+      <Field {...labelled("managerUsername")} maxLength={80} data-codes="replace" />
       <Field {...labelled("managerPin")} type="password" staysCovered keyboard="integer" maxLength={32} />
     </div>
   );

@@ -41,6 +41,7 @@ export function ConnectForm({ connection, onConnection, sending, onBack }: Conne
         label={t("auth.cloudApiUrl")}
         icon={Cloud}
         {...field("apiUrl")}
+        data-codes="replace"
         placeholder="https://pos.example.com"
         autoComplete="off"
         autoFocus
@@ -49,6 +50,7 @@ export function ConnectForm({ connection, onConnection, sending, onBack }: Conne
         label={t("auth.activationCode")}
         icon={Lock}
         {...field("activationCode")}
+        data-codes="replace"
         pattern=".{8,}"
         autoComplete="one-time-code"
       />

@@ -57,6 +57,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           label={t("auth.username")}
           icon={UserRound}
           size="lg"
+          data-codes="replace"
           value={username}
           onValue={(username) => type({ username })}
           autoFocus

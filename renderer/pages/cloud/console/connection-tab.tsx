@@ -55,6 +55,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
             placeholder="https://cloud.example.com"
             maxLength={500}
             disabled={!may.connect}
+            data-codes="replace"
             {...text("apiUrl")}
           />
           <Field
@@ -64,6 +65,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
             maxLength={1024}
             spellCheck={false}
             disabled={!may.connect}
+            data-codes="replace"
             {...text("activationCode")}
           />
         </div>
