@@ -210,7 +210,7 @@ describe("touch keyboard", () => {
 
   test("OK sends the form of a field that asks for it, once", async () => {
     const input = `<input aria-label="PIN" data-touch-keyboard="integer" data-touch-submit-on-close="true">`;
-    await addToPage(`<form onsubmit="title += 'envoyé'; return false">${input}</form>`);
+    await addToPage(`<form onsubmit="title += 'envoyé'; return false">${input}<button></button></form>`);
     await field("PIN").click();
     await touchKeyboard().locator(".key.ok").click();
     expect(await page.locator(".page-head form").getAttribute("title")).toBe("envoyé");
