@@ -1,11 +1,25 @@
 // How a search finds texts, the same everywhere: what is typed and what is stored lose their capitals and accents, since the
 // touch keyboard has none, and then every typed word has to stand in the texts of one row.
 
-const plainLetters: Record<string, string> = { Œ: "Oe", œ: "oe", Æ: "Ae", æ: "ae", "’": "'" };
+const plainLetters = new Map([
+  ["Œ", "Oe"],
+  ["œ", "oe"],
+  ["Æ", "Ae"],
+  ["æ", "ae"],
+  ["’", "'"],
+]);
+
+/** Each letter is brought into its plain form once, since a search compares many texts. */
+function plainLetter(letter: string): string {
+  const known = plainLetters.get(letter);
+  if (known !== undefined) return known;
+  const plain = letter.normalize("NFD").replaceAll(/[\u0300-\u036f]/g, "");
+  plainLetters.set(letter, plain);
+  return plain;
+}
 
 /** "Caissière d’été" becomes "Caissiere d'ete". */
-export const withoutAccents = (text: string): string =>
-  text.normalize("NFD").replaceAll(/[\u0300-\u036fŒœÆæ’]/g, (letter) => plainLetters[letter] ?? "");
+export const withoutAccents = (text: string): string => text.replaceAll(/[^\0-\x7f]/gu, plainLetter);
 
 /** What is compared. Capitals, since small letters differ by their place in some scripts: "ΣΑΣ" is "σας". */
 const plainText = (text: string): string => withoutAccents(text).toUpperCase();

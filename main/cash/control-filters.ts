@@ -13,10 +13,10 @@ export const controlFilters = {
 };
 
 export const sessionsMatching = (word: string): Sql =>
-  sql`(SELECT id FROM CashSession WHERE ${containing(sql`reference`, word)})`;
+  sql`(SELECT id FROM CashSession WHERE ${containing(word, sql`reference`)})`;
 
 export const usersMatching = (search: string): Sql =>
-  sql`(SELECT id FROM User WHERE ${containing(sql`fullName`, search)})`;
+  sql`(SELECT id FROM User WHERE ${containing(search, sql`fullName`)})`;
 
 /** The ids of one page, newest first. `table` is the name that the listed table has in `matching`. */
 export function findPageIds(table: Sql, matching: Sql, filters: { page: number; pageSize: number }): string[] {

@@ -19,7 +19,7 @@ export const shopLanguage = (storeId: string): Language =>
 export const shownWordsContaining = (column: Sql, word: string, language: Language): Sql =>
   storedWordsShownWith(language, word).reduce(
     (any, pattern) => sql`${any} OR ${column} GLOB ${pattern}`,
-    containing(column, word),
+    containing(word, column),
   );
 
 /** The codes whose label has this word: `codesLabelled("cashControl.hardwareStatus", statuses, word, language)`. */

@@ -89,10 +89,10 @@ const lackedNumber = sql`log.action IN ('sales.cancelled', 'RETURN_CREATED')`;
 /** By its own texts, or by who did it. */
 function isFound(search: string): Sql {
   const mentions = (word: string) => sql`log.action ${containingCode(word)} OR log.entityType ${containingCode(word)}
-    OR log.entityId ${containingCode(word)} OR ${containing(sql`log.metadata`, word)}
+    OR log.entityId ${containingCode(word)} OR ${containing(word, sql`log.metadata`)}
     OR (${lackedNumber} AND ${receiptNumberContains(sql`log.entityId`, word)})`;
   return sql`(${everyWord(search, mentions)})
-    OR log.userId IN (SELECT id FROM User WHERE ${containing(sql`concat_ws(char(10), fullName, username)`, search)})`;
+    OR log.userId IN (SELECT id FROM User WHERE ${containing(search, sql`fullName`, sql`username`)})`;
 }
 
 const invalidFilter = () => new AppError("VALIDATION_ERROR", "Données invalides.");

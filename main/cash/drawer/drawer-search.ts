@@ -57,9 +57,9 @@ function isFound(search: string, language: Language): Sql {
   const mentions = (word: string) => {
     const occasions = codesLabelled("cashControl.drawerReason", cashDrawerOccasions, word, language);
     const statuses = codesLabelled("cashControl.hardwareStatus", cashDrawerHardwareStatuses, word, language);
-    return sql`${containing(sql`reason`, word)} OR ${shownWordsContaining(sql`note`, word, language)}
+    return sql`${containing(word, sql`reason`)} OR ${shownWordsContaining(sql`note`, word, language)}
       OR ${occasions.reduce((any, occasion) => sql`${any} OR ${isOccasion(occasion)}`, sql`FALSE`)}
-      OR ${containing(sql`hardwareMessage`, word)} OR hardwareStatus ${among(statuses)}
+      OR ${containing(word, sql`hardwareMessage`)} OR hardwareStatus ${among(statuses)}
       OR cashSessionId IN ${sessionsMatching(word)}`;
   };
   return sql`((${everyWord(search, mentions)}) OR openedByUserId IN ${usersMatching(search)})`;

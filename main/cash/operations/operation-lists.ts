@@ -86,7 +86,7 @@ function matchingOperations(storeId: string, filters: Filters): Sql {
 /** By its own texts, or by who made or approved it. */
 function isFound(search: string, language: Language): Sql {
   const mentions = (word: string) => sql`${shownWordsContaining(sql`o.reason`, word, language)}
-    OR ${containing(sql`o.note`, word)} OR o.cashSessionId IN ${sessionsMatching(word)}`;
+    OR ${containing(word, sql`o.note`)} OR o.cashSessionId IN ${sessionsMatching(word)}`;
   return sql`((${everyWord(search, mentions)})
     OR o.createdByUserId IN ${usersMatching(search)} OR o.approvedByUserId IN ${usersMatching(search)})`;
 }

@@ -37,7 +37,7 @@ const hasSalesOfAnotherStore = (storeId: string): boolean =>
 function idsMentioning(query: string, storeId: string): string[] {
   const found = getDatabaseClient().query<{ id: string }>(sql`
     SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId
-    WHERE ${containing(sql`r.reference`, query)} OR ${containing(sql`s.reference`, query)}
+    WHERE ${containing(query, sql`r.reference`)} OR ${containing(query, sql`s.reference`)}
       OR s.customerId IN (${customersMentioning(query, storeId)})`);
   return found.map(({ id }) => id);
 }

@@ -9,8 +9,7 @@ export const namedProducts = sql`Product p
 const plainName = nameOrder("p.name");
 
 /** The condition on `namedProducts`. */
-export const productContaining = (search: string): Sql =>
-  containing(sql`concat_ws(char(10), ${plainName}, p.sku, p.barcode)`, search);
+export const productContaining = (search: string): Sql => containing(search, plainName, sql`p.sku`, sql`p.barcode`);
 
 /** The ids of the products that have these words themselves. */
 export const productsMentioning = (search: string): Sql =>
@@ -18,7 +17,7 @@ export const productsMentioning = (search: string): Sql =>
 
 /** The condition on a variant `v` of the product `p`. */
 export const variantContaining = (search: string): Sql =>
-  containing(sql`concat_ws(char(10), p.name || ' ' || v.name, v.sku, v.barcode, p.sku, p.barcode)`, search);
+  containing(search, sql`p.name || ' ' || v.name`, sql`v.sku`, sql`v.barcode`, sql`p.sku`, sql`p.barcode`);
 
 /** For ORDER BY: the product `p` that has the searched name comes first, then those whose names begin with the text. */
 export function closestNamesFirst(search: string): Sql {

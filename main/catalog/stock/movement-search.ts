@@ -70,7 +70,7 @@ function withoutServices(storeId: string): Sql {
 /** By its own texts or by its article. */
 function isFound(query: string, language: Language): Sql {
   const mentions = (word: string) =>
-    sql`${shownWordsContaining(sql`m.reason`, word, language)} OR ${containing(sql`m.reference`, word)}`;
+    sql`${shownWordsContaining(sql`m.reason`, word, language)} OR ${containing(word, sql`m.reference`)}`;
   return sql`((${everyWord(query, mentions)}) OR m.productId IN (${productsMentioning(query)})
     OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(query)}))`;
 }

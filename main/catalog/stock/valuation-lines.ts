@@ -58,6 +58,6 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
 
 const textCondition = (query: string, isFound: Sql): Sql =>
   query
-    ? sql`AND (${isFound} OR p.categoryId IN (SELECT id FROM Category WHERE ${containing(sql`name`, query)})
-        OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(sql`name`, query)}))`
+    ? sql`AND (${isFound} OR p.categoryId IN (SELECT id FROM Category WHERE ${containing(query, sql`name`)})
+        OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(query, sql`name`)}))`
     : sql``;

@@ -65,7 +65,7 @@ function logMentions(language: Language): (word: string) => Sql {
   return (word) => {
     const isFound = searchFor(word);
     const found = messages.flatMap(({ message, shown }) => (isFound(shown) ? message : []));
-    return sql`${containing(sql`message`, word)} OR message ${among(found)} OR ${containing(sql`metadataJson`, word)}`;
+    return sql`${containing(word, sql`message`)} OR message ${among(found)} OR ${containing(word, sql`metadataJson`)}`;
   };
 }
 

@@ -276,11 +276,11 @@ test("statements of one's own", () => {
     );
   const expected = [{ name: "Café", active: true, createdAt, lastAt: createdAt, soldAt: 1 }];
   expect(rows(sql``)).toEqual(expected);
-  expect(rows(sql`AND id ${among([id])} AND ${containing(sql`name`, "af")}`)).toEqual(expected);
-  expect(rows(sql`AND ${containing(sql`name`, "CAFÉ")} AND ${containing(sql`name || ' 5 kg'`, "5 cafe")}`)).toEqual(
+  expect(rows(sql`AND id ${among([id])} AND ${containing("af", sql`name`)}`)).toEqual(expected);
+  expect(rows(sql`AND ${containing("CAFÉ", sql`name`)} AND ${containing("5 cafe", sql`name || ' 5 kg'`)}`)).toEqual(
     expected,
   );
-  expect(rows(sql`AND ${containing(sql`name`, "_")}`)).toEqual([]);
+  expect(rows(sql`AND ${containing("_", sql`name`)}`)).toEqual([]);
   expect(db.query(sql`SELECT revision, size FROM Shop`)).toEqual([{ revision: 0n, size: 1 }]);
   expect(db.countFrom(sql`Item JOIN Shop ON Shop.id = shopId WHERE active = ${true}`)).toBe(1);
   expect(db.run(sql`UPDATE Item SET stock = ${3}`)).toBe(2);

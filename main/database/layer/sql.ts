@@ -35,17 +35,19 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
 const exact = (value: Stored): Stored => (Number.isSafeInteger(value) ? BigInt(value as number) : value);
 
 /**
- * The condition that `searchFor` sets on a text, as containing(sql`name`, search). Several texts are given as one:
- * concat_ws(char(10), …). Most have no accents, and of these LIKE answers for one word, and finds the few for several.
+ * The condition that `searchFor` sets on a row's texts: containing(search, sql`name`, sql`sku`). LIKE finds most words
+ * faster, but not those that are written with accents.
  */
-export function containing(text: Sql, search: string): Sql {
-  const words = distinctWords(search);
-  const written = words.reduce((all, word) => sql`${all} AND ${text} ${containingCode(word)}`, sql`TRUE`);
-  const hasAccents = sql`octet_length(${text}) > length(${text})`;
-  const matches = sql`${text} MATCH ${search}`;
-  return words.length > 1
-    ? sql`((${written} OR ${hasAccents}) AND ${matches})`
-    : sql`(${written} OR ${hasAccents} AND ${matches})`;
+export function containing(search: string, ...texts: readonly [Sql, ...Sql[]]): Sql {
+  const anyText = (condition: (text: Sql) => Sql) => texts.map(condition).reduce((any, next) => sql`${any} OR ${next}`);
+  const written = everyWord(search, (word) => anyText((text) => sql`${text} ${containingCode(word)}`));
+  const hasAccents = /[\p{L}'’]/u.test(search)
+    ? anyText((text) => sql`octet_length(${text}) > length(${text})`)
+    : sql`FALSE`;
+  const isFound = sql`concat_ws(char(10), ${texts.reduce((all, next) => sql`${all}, ${next}`)}) MATCH ${search}`;
+  return distinctWords(search).length > 1
+    ? sql`((${written} OR ${hasAccents}) AND ${isFound})`
+    : sql`(${written} OR (${hasAccents}) AND ${isFound})`;
 }
 
 const searches = new Map<string, ReturnType<typeof searchFor>>();

@@ -2,7 +2,7 @@
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, among, containing, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../customers/customer-record.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
@@ -43,7 +43,9 @@ const returnedSaleIds = sql`SELECT saleId FROM SaleReturn WHERE status <> 'CANCE
 function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
   const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, creditOnly, query } = filter;
   const status = wantedStatus(filter);
-  const isOfAllTime = !cashSessionId && !from;
+  const found = query && !cashSessionId && !from ? findOfAllTime(query, storeId) : null;
+  // With few matches, it is faster to look them up than to go through the store's sales.
+  const areFew = found && found.length < 20_000;
   const conditions = [
     cashierId && sql`userId = ${cashierId}`,
     status !== "ALL" && isListedAs(status),
@@ -53,11 +55,11 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
     returnFilter === "WITH_RETURNS" && sql`id IN (${returnedSaleIds})`,
     returnFilter === "WITHOUT_RETURNS" && sql`id NOT IN (${returnedSaleIds})`,
     creditOnly && sql`(amountRemainingCents > 0 OR status IN ('PARTIAL', 'UNPAID') OR ${paidBy("CUSTOMER_CREDIT")})`,
-    query && isFound(query, storeId, isOfAllTime),
+    found ? sql`rowid ${among(found)}` : query && mentions(query, storeId).anywhere,
   ];
   const scope = cashSessionId
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
-    : sql`${query && isOfAllTime ? sql`+storeId` : sql`storeId`} = ${storeId}`;
+    : sql`${areFew ? sql`+storeId` : sql`storeId`} = ${storeId}`;
   return allOf(scope, ...conditions);
 }
 
@@ -74,19 +76,28 @@ function wantedStatus({ status, returnFilter }: SaleSearch): SaleSearch["status"
   return returnFilter === "TOTAL" ? "REFUNDED" : status;
 }
 
-/**
- * By its customer, its cashier, its reference or that of a payment. Among the sales of all time, the indexes answer several
- * times faster than a look at each sale.
- */
-function isFound(query: string, storeId: string, isOfAllTime: boolean): Sql {
-  const isOfPerson = sql`(customerId IN (${customersMentioning(query, storeId)})
-    OR userId IN (SELECT id FROM User WHERE ${containing(sql`fullName`, query)}))`;
-  const hasReference = containing(sql`reference`, query);
-  const payment = sql`p.reference IS NOT NULL AND ${containing(sql`p.reference`, query)}`;
-  return isOfAllTime
-    ? sql`rowid IN (SELECT rowid FROM Sale WHERE ${isOfPerson}
-        UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${hasReference}
-        UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
-          WHERE ${payment})`
-    : sql`(${isOfPerson} OR ${hasReference} OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND ${payment}))`;
+/** What finds a sale: its customer, its cashier, its reference or that of a payment. */
+function mentions(query: string, storeId: string) {
+  const cashiers = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT id FROM User WHERE ${containing(query, sql`fullName`)}`,
+  );
+  const customer = sql`customerId IN (${customersMentioning(query, storeId)})`;
+  const cashier = cashiers.length > 0 ? sql`userId ${among(cashiers.map(({ id }) => id))}` : sql`FALSE`;
+  const reference = everyWord(query, (word) => sql`reference ${containingCode(word)}`);
+  const payment = sql`p.reference IS NOT NULL AND ${containing(query, sql`p.reference`)}`;
+  const anywhere = sql`(${customer} OR ${cashier} OR ${reference}
+    OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND ${payment}))`;
+  return { customer, cashier, reference, payment, anywhere };
+}
+
+/** The rowids of the same sales. The indexes answer several times faster than a look at each sale of all time. */
+function findOfAllTime(query: string, storeId: string): number[] {
+  const { customer, cashier, reference, payment } = mentions(query, storeId);
+  const found = getDatabaseClient().query<{ place: number }>(sql`
+    SELECT rowid AS place FROM Sale WHERE ${customer}
+    UNION ALL SELECT rowid FROM Sale WHERE ${cashier}
+    UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${reference}
+    UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
+      WHERE ${payment}`);
+  return found.map(({ place }) => place);
 }
