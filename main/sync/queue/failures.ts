@@ -50,7 +50,7 @@ const refusedMembers = ({ issues }: ZodError): string =>
     .map(({ path, code }) => `${path.join(".") || "payload"} (${code})`)
     .join(", ");
 
-/** Keeps the workstations of a shop from retrying together, but not the events of one failed push. */
+/** Keeps the workstations of a shop from retrying together, but not the images that one outage has held up. */
 const spread = 0.75 + Math.random() * 0.5;
 
 /** 30 s after the first failure, doubling up to 30 min. */
