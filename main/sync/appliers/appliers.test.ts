@@ -1,5 +1,5 @@
 // Received events that a well-behaved till with the same data would not send.
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import {
   dated,
@@ -216,6 +216,21 @@ test.each<[string, JournalEvent, RegExp]>([
 });
 
 describe("catalog", () => {
+  // It comes first, since each statement is prepared once.
+  test("what this till has entered, too, is found without looking through all events and notes", async () => {
+    const { id } = insertProduct({ barcode: "999" });
+    await sendChanges();
+    db.insert("Category", { storeId: storeId(), name: "spices" });
+    const prepare = vi.spyOn(db.connection, "prepare");
+    await receive([catalog(section("spices"), product("pepper", { barcode: "999" }))]);
+    const steps = prepare.mock.calls.flatMap(([text]) => {
+      const values = Array(text.split("?").length - 1).fill(null);
+      return db.connection.prepare(`EXPLAIN QUERY PLAN ${text}`).all(values) as { detail: string }[];
+    });
+    expect(db.get("Product", { id }).name).toBe("pepper");
+    expect(steps.filter(({ detail }) => /SyncProjectionState$|changeType=\?\)/.test(detail))).toEqual([]);
+  });
+
   test("a section finds its parent anywhere in the chunk, and a local twin by its name", async () => {
     const { id } = db.insert("Category", { storeId: storeId(), name: "drinks" });
     const lemonade = insertProduct({ categoryId: id });
