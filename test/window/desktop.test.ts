@@ -190,7 +190,7 @@ test("the interface loads again when it asks to, and after a crash by the browse
   onTestFinished(keyboard.unplug);
   await page.evaluate("void location.reload()");
   await eventually(() => ready.length === 2);
-  for (const way of [["Enter"], ["Control", "Shift", "I"]] satisfies Key[][]) {
+  for (const way of [["Enter"], ["Control", "Shift", "I"], ["F5"]] satisfies Key[][]) {
     ready.length = 0;
     const session = await page.context().newCDPSession(page);
     session.send("Page.crash").catch(() => {});

@@ -45,8 +45,6 @@ export class BrowserPage {
   #lastLoad = 0;
   /** What may load next. Any other document, such as a reload by the user, would end the running work. */
   #expected: "nothing" | "document" | "recovery" = "nothing";
-  /** True until another document has come. The browser and its user may ask for it several times, each ending the last. */
-  #isCrashed = false;
   /** What `loadDocument` shows. It is not part of the address, because the browser keeps a history of addresses. */
   #document = "";
 
@@ -67,9 +65,7 @@ export class BrowserPage {
       this.#loads.emit();
     });
     this.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id !== this.id) return;
-      this.#isEmpty = frame.url.startsWith("data:");
-      this.#isCrashed = false;
+      if (frame.id === this.id) this.#isEmpty = frame.url.startsWith("data:");
     });
     this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
       if (frameId === this.id && reason === "reload") this.#expected = "document";
@@ -77,7 +73,6 @@ export class BrowserPage {
     // The browser then offers its user to load the page again.
     this.on("Inspector.targetCrashed", () => {
       this.#expected = "recovery";
-      this.#isCrashed = true;
     });
     // Without a history, nothing leads back to another page.
     for (const event of ["Page.frameNavigated", "Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
@@ -100,10 +95,13 @@ export class BrowserPage {
     this.#prepared = Promise.allSettled([this.#prepared, preparation]);
   }
 
-  /** Answers the browser's request for the window's next document. */
+  /**
+   * Answers the browser's request for the window's next document. After a crash its user may ask for it several times: a
+   * second document on its way would make the page crash again.
+   */
   async answerDocument(address: string, answer: AnswerPage): ReturnType<AnswerPage> {
     await this.#prepared;
-    if (this.#expected === "nothing" && !this.#isCrashed) return null;
+    if (this.#expected === "nothing") return null;
     const isOwn = new URL(address).origin === documentOrigin;
     const response = isOwn ? htmlPage(this.#document) : await answer(address);
     if (response) this.#expected = "nothing";
