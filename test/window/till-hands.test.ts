@@ -3,7 +3,23 @@ import type { Locator } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
-import { button, dialog, field, isUncovered, page, row, scan, tillSize, touchKeyboard } from "./page.ts";
+import { giveRootCredentials } from "../fixtures/users.ts";
+import {
+  button,
+  dialog,
+  fakeReplies,
+  field,
+  goTo,
+  isUncovered,
+  openSignedOutPage,
+  page,
+  row,
+  scan,
+  signIn,
+  tillSize,
+  touchKeyboard,
+  waitForText,
+} from "./page.ts";
 import { addProduct, expectTicket, openTill, scanAll, setUpTillShop, shop, tool } from "./till.ts";
 
 setUpTillShop();
@@ -117,6 +133,17 @@ test.each([{ width: 1024, height: 600 }, { width: 1180, height: 760 }, tillSize,
     await toNext().click();
   },
 );
+
+test("the notice of a failed backup takes no room from the payment panels", async () => {
+  await openSignedOutPage(shop, { touch: true, size: tillSize });
+  fakeReplies("backup:latestFailure", "Espace disque insuffisant. Libérez de la place, puis réessayez.");
+  await signIn(giveRootCredentials().username);
+  await waitForText(/Espace disque insuffisant/);
+  await goTo("/sales");
+  await scanAll("RIZ");
+  await button("Cash").tap();
+  await expect.poll(() => isUncovered(received())).toBe(true);
+});
 
 test("on a low screen the last article and the field in use stay in sight, and the tap after a coupon counts", async () => {
   const { id: promotionId } = await addPromotion(shop, { triggerType: "CODE" });
