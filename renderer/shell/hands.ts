@@ -1,5 +1,4 @@
 // What changes by itself waits until nobody uses the page. Otherwise a row could move away under a finger that aims at it.
-import { isTouchTarget } from "./touch-keyboard/field.ts";
 
 const restMs = 1000;
 const signsOfUse = [
@@ -33,9 +32,10 @@ export function watchHands(): () => void {
 
 function noteField(event: Event): void {
   const target = event.target as Element;
+  // The touch keyboard types into the field that was pressed before.
   if (target.closest(".keyboard")) return;
-  const asks = event instanceof KeyboardEvent && event.key.length > 1 && event.key !== "Backspace";
-  fieldInUse = isTouchTarget(target) && !asks ? target : null;
+  const asks = event instanceof KeyboardEvent && /^(Enter|Tab|Escape|F\d+)$/.test(event.key);
+  fieldInUse = target.matches("input, select, textarea") && !asks ? target : null;
 }
 
 /** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { hasGoneOn } from "../../../shell/hands.ts";
 import {
   Button,
   Check,
@@ -85,7 +86,7 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
         icon={ScanBarcode}
         keyboard="code"
         waitsForScan
-        autoFocus
+        autoFocus={!hasGoneOn()}
         label={t("returns.search.itemPlaceholder")}
         disabled={isAllBack}
         value={code}

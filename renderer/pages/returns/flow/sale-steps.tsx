@@ -3,6 +3,7 @@ import { ScanBarcode } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
+import { hasGoneOn } from "../../../shell/hands.ts";
 import {
   Badge,
   type Column,
@@ -84,7 +85,9 @@ function SaleChoice({ sales, onChoose }: { sales: readonly NumberedSale[]; onCho
     },
   ];
   const choice = useRef<HTMLDivElement>(null);
-  useEffect(() => choice.current?.querySelector<HTMLElement>("tbody tr")?.focus(), []);
+  useEffect(() => {
+    if (!hasGoneOn()) choice.current?.querySelector<HTMLElement>("tbody tr")?.focus();
+  }, []);
   return (
     <div ref={choice} className="stack">
       <Notice slim tone="warning" role="status">
