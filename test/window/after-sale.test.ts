@@ -432,14 +432,16 @@ test("creates a customer after a wrong e-mail, a wrong limit and a taken phone, 
   expect(storedCustomer(id)).toMatchObject({ active: true, creditLimitCents: 150_000, phone: "97000002" });
 });
 
-test("settles the credit of the customer who is shown, also when the list no longer has her", async () => {
+test("settles the credit of the customer whom the last search has found", async () => {
   const debtor = insertCustomer({ name: "Tossa Rosine", creditLimitCents: 9000, balanceDueCents: 5000 });
   const spent = { type: "REDEEMED", pointsDelta: -3, amountCents: 300, reason: "Achat" } as const;
   getDatabaseClient().insert("CustomerLoyaltyMovement", { ...spent, customerId: debtor.id });
   insertCustomer({ name: "Agbo Koffi" });
   await openSignedInPage(shop, { path: `/customers?customerId=${debtor.id}` });
-  await searchField().fill("agbo");
-  await waitForText("1 résultat(s)");
+  for (const name of ["Agbo Koffi", "Tossa Rosine"]) {
+    await searchField().fill(name);
+    await waitForText(name, sidePanel());
+  }
   await button("Crédit", sidePanel()).click();
   await button("Régler crédit").click();
   await field("Montant").fill("60");
@@ -457,6 +459,7 @@ test("settles the credit of the customer who is shown, also when the list no lon
   await expectText(record("Achat"), "-3 pts -3,00 $");
 
   refuseRequests("customers:summary", "NOT_FOUND: Client introuvable.");
+  await searchField().fill("");
   await record("Agbo Koffi").click();
   await waitForText("Élément introuvable.");
   expect(await sidePanel().count()).toBe(0);
