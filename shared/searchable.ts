@@ -70,15 +70,15 @@ export function searchFor(search: string): (...texts: readonly (string | null | 
  */
 function placeOf(word: string, isLast: boolean): Record<"best" | "alone" | "beside", RegExp> {
   const text = word.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-  const isNumber = /^\d+$/.test(word);
-  const [before, after] = isNumber ? ["(?<!\\d[.,]?)", "(?![.,]?\\d)"] : ["(?<!\\p{Lu})", "(?!\\p{Lu})"];
-  const whole = new RegExp(before + text + after, "u");
-  const beginning = new RegExp(before + text, "u");
-  if (word.length > (isNumber ? 3 : 2)) {
-    const anywhere = new RegExp(text, "u");
-    return { best: beginning, alone: anywhere, beside: anywhere };
+  const endsInNumber = /\d$/.test(word);
+  const beginning = new RegExp(`${/^\d/.test(word) ? "(?<!\\d[.,]?)" : "(?<!\\p{Lu})"}${text}`, "u");
+  const whole = new RegExp(`${beginning.source}${endsInNumber ? "(?![.,]?\\d)" : "(?!\\p{Lu})"}`, "u");
+  // "5kg" is as short as the "5" in it.
+  if (/^(?:\d{1,3}(?!\d)|..?$)/u.test(word)) {
+    return { best: whole, alone: whole, beside: endsInNumber && !isLast ? whole : beginning };
   }
-  return { best: whole, alone: whole, beside: isNumber && !isLast ? whole : beginning };
+  const anywhere = new RegExp(text, "u");
+  return { best: beginning, alone: anywhere, beside: anywhere };
 }
 
 /**

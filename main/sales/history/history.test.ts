@@ -36,7 +36,7 @@ beforeAll(async () => {
   const credit = await sell(shop, rice, {
     customerId: "awa",
     payments: [
-      { method: "CASH", amountCents: 500, reference: "Bon 77" },
+      { method: "CASH", amountCents: 500, reference: "Bon 2026-77" },
       { method: "CUSTOMER_CREDIT", amountCents: 1500 },
       { method: "CASH", amountCents: 2000 },
     ],
@@ -102,7 +102,7 @@ test.each<[() => SaleListFilter, string[]]>([
   // Not the sales of a customer whom somebody of this name has served.
   [() => ({ query: `awa ${sales.credit.cashierName}` }), []],
   // A period and all time are searched in different ways.
-  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7", "air awa", "awa 234"].flatMap(
+  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7", "2026-77", "air awa", "awa 234"].flatMap(
     (query): [() => SaleListFilter, string[]][] => [
       [() => ({ query }), ["credit"]],
       [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],
