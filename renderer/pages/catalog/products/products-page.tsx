@@ -67,7 +67,7 @@ export function ProductsPage() {
     setOpened((now) => (now === opened ? { productId: match.id, tab: "info" } : now));
   }
 
-  /** An unknown code may be meant for the product that is being changed. */
+  /** An unknown code, such as that of an invoice, leaves the list and the open product as they are. */
   async function isKnown(code: string) {
     const found = await service.products.list({ token, query: code }).catch(report);
     return found !== undefined && exactProductMatch(found, code) !== undefined;
@@ -83,7 +83,7 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
-        onScan={async (code) => edited === null || isKnown(code)}
+        onScan={isKnown}
         filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
