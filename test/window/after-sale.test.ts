@@ -201,6 +201,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
 test("a line that is taken off a return and entered again goes back into stock", async () => {
   const sale = await sellRice(3);
   await openSignedInPage(shop, { path: "/returns/new", touch: false });
+  await invoiceField().click();
   await scan(sale.reference);
   await waitForText("Aucun article sélectionné.");
   await scan("RIZ-5K");
