@@ -21,6 +21,7 @@ import {
   refuseRequests,
   row,
   rows,
+  scan,
   searchField,
   touchKeyboard,
   waitForText,
@@ -177,6 +178,8 @@ test("a deposit is recorded and cancelled at the till, and Escape gives the scan
 test("an expense that is filled in is neither closed nor replaced without a question", async () => {
   await openTill();
   await fillCashOperation("Dépense", 2500, "Taxi");
+  await field("Note", cashOperations()).fill("Reçu ");
+  await scan("0012-88");
   for (const leave of [
     () => button("Fermer", cashOperations()).click(),
     () => page.keyboard.press("Escape"),
@@ -188,7 +191,7 @@ test("an expense that is filled in is neither closed nor replaced without a ques
   }
   await button("Enregistrer").click();
   await waitForToast("Opération caisse enregistrée.");
-  expect(operationsFor("Taxi")).toMatchObject([{ type: "EXPENSE", amountCents: 250_000 }]);
+  expect(operationsFor("Taxi")).toMatchObject([{ type: "EXPENSE", amountCents: 250_000, note: "Reçu 0012-88" }]);
   await button("Fermer", cashOperations()).click();
   await cashOperations().waitFor({ state: "detached" });
 });

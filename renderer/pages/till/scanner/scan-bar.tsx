@@ -10,6 +10,7 @@ import {
   strayScanEvent,
 } from "../../../shell/window-events.ts";
 import { openProductCatalog } from "../catalog/catalog-actions.ts";
+import { isScannerBlocked } from "../store/state.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { reportMissedScan, submitScannerValue } from "./scan-actions.ts";
 import styles from "./scan-bar.module.css";
@@ -28,11 +29,12 @@ export function ScanBar() {
   useFocusAfterDialog();
   // An article counts wherever the focus is, as in a note or an amount.
   useWindowEvent(strayScanEvent, (event) => {
-    if (!scanner.enabled) return;
+    const { detail: code } = event as CustomEvent<string | null>;
+    // What covers the till may be a cash panel, whose texts keep what is scanned into them.
+    if (!scanner.enabled || (code === null && !isScannerBlocked(till.get()))) return;
     event.preventDefault();
     // The keys that were to type a code would cover the article.
     if (document.activeElement === field.current) emitWindowEvent(closeTouchKeyboardEvent);
-    const { detail: code } = event as CustomEvent<string | null>;
     if (code === null) reportMissedScan(till);
     else submitScannerValue(till, code);
   });
