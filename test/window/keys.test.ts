@@ -56,10 +56,11 @@ test("a late answer takes the focus from nobody who has gone on", async () => {
   await link("Achats").click();
   await button("Créer achat fournisseur").first().click();
   await field("Référence facture").click();
-  await page.keyboard.type("FA-2", { delay: 130 });
+  await page.keyboard.type("FA-6", { delay: 130 });
+  await page.keyboard.press("ArrowLeft");
   release();
   await field("Rechercher fournisseur").waitFor();
-  await page.keyboard.type("026", { delay: 130 });
+  await page.keyboard.type("202", { delay: 130 });
   expect(await field("Référence facture").inputValue()).toBe("FA-2026");
 });
 
