@@ -158,6 +158,7 @@ export class History {
       await this.#edit(till, "close the day");
       await this.#sync(till);
     }
+    for (let run = 0; run < 10 && (await this.#sync(till)); run++);
     this.#restored.add(till);
     await till.attend(this.#time);
     const backupId = this.#backups.get(till);
