@@ -275,11 +275,31 @@ test("a backup disk that was missing for some mornings lets no backups pile up",
   renameSync(backups(), `${backups()}-disk`);
   // The empty folder on which the disk is mounted.
   mkdirSync(backups());
-  for (let day = 0; day < 2; day++) await create();
+  for (const day of [-2, -1]) {
+    shop.setTime(daysFromNow(day));
+    await runAutomaticBackupIfNeeded();
+  }
+  shop.setTime(null);
   rmSync(backups(), { recursive: true });
   renameSync(`${backups()}-disk`, backups());
   await create();
   expect(readdirSync(backups())).toHaveLength(30);
+});
+
+test("what comes back from a folder that somebody has moved away makes way for no newer backup", async () => {
+  emptyBackupFolder();
+  const { fileName } = await create();
+  const stick = `${backups()}-stick`;
+  renameSync(backups(), stick);
+  mkdirSync(backups());
+  shop.setTime(daysFromNow(-3));
+  await runAutomaticBackupIfNeeded();
+  shop.setTime(null);
+  const [next] = readdirSync(backups());
+  cpSync(path.join(stick, fileName), path.join(backups(), fileName), { recursive: true });
+  const packages = [fileName, String(next)].map((name) => ({ path: path.join(backups(), name) }));
+  expect(onlyPlaced(packages)).toEqual(packages.slice(1));
+  rmSync(stick, { recursive: true });
 });
 
 test("automatic backups go only where that makes the room that the shop lacks, and without it no backup is made", async () => {

@@ -16,11 +16,17 @@ const listSchema = z.record(z.string(), z.number());
 /** While the disk of the backups is missing, another folder stands in its place. */
 const folderNumber = (): number => statSync(getBackupDirectory()).ino;
 
-/** The names in the order in which they were placed, each with the number of the folder in which it was last seen. */
+/** The names in the order in which they were placed, each with the number of the folder in which it lies. */
 function readPlaced(): [string, number][] {
   const { data } = listSchema.safeParse(existsSync(listPath()) && readJson(readFileSync(listPath(), "utf8")));
-  return data ? Object.entries(data) : placedByEarlierVersion();
+  const placed = data ? Object.entries(data) : placedByEarlierVersion();
+  const folder = folderNumber();
+  if (placed.some(([, itsFolder]) => itsFolder === folder)) return placed;
+  // The same folder can get another number, as on a new computer.
+  return placed.map(([name, itsFolder]) => [name, isThere(name) ? folder : itsFolder]);
 }
+
+const isThere = (name: string) => existsSync(path.join(getBackupDirectory(), name));
 
 /** It had no such list, and kept only so many: what is older has been brought back. */
 const placedByEarlierVersion = (): [string, number][] =>
@@ -33,11 +39,9 @@ const placedByEarlierVersion = (): [string, number][] =>
 export function notePlaced(...packagePaths: string[]): void {
   const folder = folderNumber();
   const placed = packagePaths.map((packagePath) => path.basename(packagePath));
-  const earlier = readPlaced().flatMap(([name, lastFolder]) => {
-    if (placed.includes(name)) return [];
-    if (existsSync(path.join(getBackupDirectory(), name))) return [[name, folder]];
-    return lastFolder === folder ? [] : [[name, lastFolder]];
-  });
+  const earlier = readPlaced().filter(
+    ([name, itsFolder]) => !placed.includes(name) && (itsFolder !== folder || isThere(name)),
+  );
   durableWriteJson(listPath(), Object.fromEntries([...earlier, ...placed.map((name) => [name, folder])]));
 }
 
@@ -47,8 +51,11 @@ export async function placePackage(finished: string, packagePath: string): Promi
   await renameWithTransientRetry(finished, packagePath);
 }
 
-/** Those of the packages that the till has placed, the last one first. */
-export const onlyPlaced = <Package extends { path: string }>(packages: readonly Package[]): Package[] =>
-  readPlaced()
+/** Those of the packages that the till has placed in this folder, the last one first. */
+export function onlyPlaced<Package extends { path: string }>(packages: readonly Package[]): Package[] {
+  const folder = folderNumber();
+  return readPlaced()
+    .filter(([, itsFolder]) => itsFolder === folder)
     .flatMap(([name]) => packages.find((found) => path.basename(found.path) === name) ?? [])
     .reverse();
+}
