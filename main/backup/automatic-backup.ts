@@ -18,7 +18,7 @@ export async function runAutomaticBackupIfNeeded(): Promise<void> {
   if (isSetupRequired()) return;
   await withBackupOperation("backup", async () => {
     const storeId = resolveOperationalStore().id;
-    await makeRoom(storeId, roomToWriteBytes);
+    await makeRoom(storeId, roomToWriteBytes, { isAnyOfUse: true });
     const settings = getDatabaseClient().one("CompanySettings", { storeId });
     if (!settings?.backupEnabled || isToday(settings.lastAutomaticBackupAt)) return;
     await createBackupRecordUnlocked(null, settings.storeId, { source: "AUTOMATIC" });

@@ -326,6 +326,10 @@ test("automatic backups go only where that makes the room that the shop lacks, a
   disk.freeBytes = 0;
   await runAutomaticBackupIfNeeded();
   expect(automatic()).toHaveLength(9);
+  // All that may go is too little, but better than nothing.
+  disk.freeBytes = -100e6;
+  await runAutomaticBackupIfNeeded();
+  expect(automatic()).toHaveLength(6);
 
   disk.freeBytes = 200e6;
   const refuseRequest = `TEMP TRIGGER full_disk BEFORE INSERT ON AuditLog WHEN NEW.action = 'BACKUP_CREATE_REQUESTED'

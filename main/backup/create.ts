@@ -69,7 +69,7 @@ export async function createBackupRecordUnlocked(
 async function makeAndRecord(attempt: Attempt): Promise<BackupPackage> {
   const { storeId, restored } = attempt;
   const neededBytes = restored ? await roomForRestore(restored) : await roomForBackup();
-  const hasRoom = await makeRoom(storeId, neededBytes, restored?.backupId);
+  const hasRoom = await makeRoom(storeId, neededBytes, { keptId: restored?.backupId });
   // Whoever restores needs it, and so takes the room that there is.
   if (!hasRoom && !restored) throw new AppError("BACKUP_NO_ROOM", storageTroubles.tight);
   const made = await makePackage(attempt);

@@ -26,10 +26,14 @@ export async function runBackupRetention(storeId: string, excludedIds: readonly 
 }
 
 /**
- * Returns whether so much of the disk is free. Older packages go only if that makes it so, and never those that somebody
- * has made on this till.
+ * Returns whether so much of the disk is free. Older packages go only if that makes it so, unless any room is of use, and
+ * never those that somebody has made on this till.
  */
-export async function makeRoom(storeId: string, bytes: number, keptId?: string): Promise<boolean> {
+export async function makeRoom(
+  storeId: string,
+  bytes: number,
+  { keptId, isAnyOfUse = false }: { keptId?: string; isAnyOfUse?: boolean } = {},
+): Promise<boolean> {
   ensureRuntimeDirectories();
   await removeLeftovers();
   const missingBytes = bytes - (await freeBytes());
@@ -37,7 +41,7 @@ export async function makeRoom(storeId: string, bytes: number, keptId?: string):
   const candidates = onlyPlaced(await scanBackupPackages()).filter(
     (found) => (found.manifest.source === "AUTOMATIC" || isReceived(found)) && found.manifest.backupId !== keptId,
   );
-  return removeOldest(candidates, missingBytes, ({ manifest }) => totalSizeBytes(manifest), storeId);
+  return removeOldest(candidates, missingBytes, ({ manifest }) => totalSizeBytes(manifest), storeId, isAnyOfUse);
 }
 
 /** What a crashed backup or restore has left can be as large as the database, and so can what has never arrived whole. */
@@ -53,16 +57,17 @@ async function removeLeftovers(): Promise<void> {
   }
 }
 
-/** Removes the oldest packages until they measure up to the surplus, or none if all of them would not. */
+/** Removes the oldest packages until they measure up to the surplus. If all of them would not, all or none go. */
 async function removeOldest(
   newestFirst: readonly BackupPackage[],
   surplus: number,
   measure: (found: BackupPackage) => number,
   storeId: string,
+  isAnyOfUse = false,
 ): Promise<boolean> {
   const staying = newestFirst.filter((found) => !isReceived(found)).slice(0, leastOwnPackages);
   const removable = newestFirst.filter((found) => !staying.includes(found)).reverse();
-  if (removable.reduce((total, found) => total + measure(found), 0) < surplus) return false;
+  if (!isAnyOfUse && removable.reduce((total, found) => total + measure(found), 0) < surplus) return false;
   const removed: BackupPackage[] = [];
   let left = surplus;
   for (const found of removable) {
