@@ -32,6 +32,7 @@ import { loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
 import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "./automatic-backup.ts";
 import { type BackupManifest, receivedPackageName } from "./manifest.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
+import { sizeOfData } from "./package-files.ts";
 import { notePlaced, onlyPlaced } from "./placed-packages.ts";
 
 let shop: TestShop;
@@ -185,6 +186,15 @@ test("a backup that fails leaves a record, a row in the audit log and no package
   expect(await latestFailure()).toBe("Asset backup non autorisé.");
   await create();
   expect(await latestFailure()).toBeNull();
+});
+
+test.runIf(canMakeLinks)("pictures that lie on another disk count for the room that a backup needs", () => {
+  const [disk, link] = ["pictures", "linked"].map((name) => path.join(shop.dataDirectory, name)) as [string, string];
+  mkdirSync(disk);
+  writeFileSync(path.join(disk, "tea.png"), "tea");
+  symlinkSync(disk, link);
+  const sizes = [disk, link].map((folder) => sizeOfData({ database: "", images: folder, key: "" }));
+  expect(sizes[1]).toBe(sizes[0]);
 });
 
 test("one backup at a time", async () => {

@@ -11,6 +11,7 @@ import {
   openSync,
   readdirSync,
   readSync,
+  realpathSync,
 } from "node:fs";
 import path from "node:path";
 import { type Connection, withDatabase } from "../database/connection.ts";
@@ -36,7 +37,7 @@ type Content = Pick<PackagedFile, "sizeBytes" | "sha256">;
 
 /** At most as large as a package of these files. */
 export const sizeOfData = ({ database, images }: DataFiles): number =>
-  sizeOf(database) + sizeOf(`${database}-wal`) + sizeOf(images);
+  sizeOf(database) + sizeOf(`${database}-wal`) + (lstatIfExists(images) ? sizeOf(realpathSync(images)) : 0);
 
 /** Follows no links, since one that leads back has no end. A file that disappears meanwhile counts nothing. */
 function sizeOf(file: string): number {
