@@ -153,6 +153,52 @@ test("a late answer cuts off no discount that is being typed", async () => {
   }
 });
 
+test("a customer who was entered is on the ticket, whatever is done before the answer", async () => {
+  const { id: awa } = insertCustomer({ name: "Awa Agossou" });
+  await openTill();
+  for (const [goOn, customerId] of [
+    [() => scan("HUILE"), awa],
+    [() => discounts().click(), awa],
+    [() => type("x"), null],
+  ] as const) {
+    await scanAll("RIZ");
+    await expectTicket("1 Riz");
+    await tool("Client").click();
+    await type("Awa");
+    const release = holdReplies("customers:search");
+    await press("Enter");
+    await goOn();
+    release();
+    await takeCash(2000);
+    await waitForPrice();
+    await pay();
+    await completedSale().waitFor();
+    expect(lastSale()).toMatchObject({ customerId });
+    await startNewSale();
+  }
+});
+
+test("a late answer opens what a finger has asked for, as the focus returns to the scan field by itself", async () => {
+  await openTill({ touch: true });
+  await scannerIs("prêt");
+  const releaseSearch = holdReplies("products:resolveScan");
+  await scanField().fill("ri");
+  await button("Rechercher").tap();
+  await handTakesScanner();
+  releaseSearch();
+  await button(/Riz/, dialog("Cartes produits")).tap();
+  await press("Escape");
+  await expectTicket("1 Riz");
+
+  await tool("Suspendre").tap();
+  const releaseScan = holdReplies("products:resolveScan");
+  await scan("HUILE");
+  await page.locator("#pos-suspend-cart-button").tap();
+  await handTakesScanner();
+  releaseScan();
+  await expectText(dialog("Suspendre ce panier"), "2 articles");
+});
+
 test("a coupon counts that is scanned before its article, or with the scanner switched off", async () => {
   const [first, second] = [await newCoupon(100), await newCoupon(200)];
   await openTill();

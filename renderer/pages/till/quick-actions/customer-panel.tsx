@@ -4,13 +4,13 @@ import { flushSync } from "react-dom";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { displayLocale } from "../../../shell/format.ts";
+import { hasGoneOn } from "../../../shell/hands.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, classNames, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import { submitScannerValue } from "../scanner/scan-actions.ts";
-import { watchHands } from "../scanner/scanner-focus.ts";
 import { lookUp, showFailure, type Till } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import {
@@ -114,18 +114,17 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
     else setText(typed);
   }
   /** Enter chooses the only customer whom the text names. A scanned code that belongs to nobody is the next article's. */
-  async function takeText(typed: string, isScanned: boolean) {
+  async function takeText(field: HTMLInputElement, typed: string, isScanned: boolean) {
     const { clientRequestId } = till.get().ticket;
-    const isUndisturbed = watchHands(till);
     try {
       const found = await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
       const only = onlyCustomerNamedBy(typed, found);
       const { ticket } = till.get();
-      // Meanwhile the next ticket may have begun, or somebody may have been chosen or sought.
+      // Meanwhile the next ticket may have begun, or somebody else may have been chosen or be sought.
       if (ticket.clientRequestId !== clientRequestId) return;
       if (isScanned && found.length === 0) {
         if (submitScannerValue(till, typed)) setText((current) => (current.trim() === typed ? "" : current));
-      } else if (!isUndisturbed() || ticket.customerId !== null) return;
+      } else if (ticket.customerId !== null || (hasGoneOn() && document.activeElement === field)) return;
       else if (only) selectCustomer(till, only);
       else if (found.length > 0) till.notify(t("sales.posUi.quick.noneChosen", { text: typed }), "bad");
       else till.notify(t("common.messages.noResults"), "bad");
@@ -143,8 +142,9 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
           autoFocus={autoFocus}
           value={text}
           onValue={type}
-          onKeyDown={({ key, nativeEvent }) => {
-            if (key === "Enter" && query !== "") void lookUp(till, () => takeText(query, endsScan(nativeEvent)));
+          onKeyDown={({ key, nativeEvent, currentTarget }) => {
+            if (key !== "Enter" || query === "") return;
+            void lookUp(till, () => takeText(currentTarget, query, endsScan(nativeEvent)));
           }}
         />
         <datalist id={suggestionsId}>

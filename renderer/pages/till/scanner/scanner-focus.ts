@@ -15,14 +15,15 @@ export function emptyScanField(): string {
 }
 
 /**
- * Call it before an answer is awaited. It then tells whether nobody has begun anything else since: the focus is where it
- * was, what stands there is the same, and nothing has opened.
+ * Call it before an answer is awaited. It then tells whether nobody has begun anything else since: in the scan field, to
+ * which the focus returns by itself, in another field, or by opening something.
  */
 export function watchHands(till: Till): () => boolean {
   const begun = () => {
     const { quickAction, entry, dialog } = till.get();
     const focused = document.activeElement as HTMLInputElement | null;
-    return [focused, focused?.value, quickAction, entry, dialog];
+    const field = focused !== scanField() && focused?.matches("input, textarea, select") ? focused : null;
+    return [scanField()?.value, field, field?.value, quickAction, entry, dialog];
   };
   const before = begun();
   return () => begun().every((one, index) => one === before[index]);
