@@ -232,13 +232,13 @@ test("the exact amount is the total at its press, whatever is scanned or taken o
   await expectText(completedSale(), "À rendre au client 500 F CFA");
   await startNewSale();
 
+  const release = holdReplies("promotions:price-cart");
   await scanAll("RIZ");
   await expectTicket("1 Riz");
-  const release = holdReplies("promotions:price-cart");
   await button("Mobile Money").click();
   await button("MTN MoMo").click();
-  await field(/^Téléphone de l’acheteur/).fill("97112233");
   await button("Montant exact").click();
+  await field(/^Téléphone de l’acheteur/).fill("97112233");
   await scanField().click();
   await scan("HUILE");
   await expectTicket("1 Riz", "1 Huile");

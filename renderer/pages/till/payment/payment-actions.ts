@@ -13,7 +13,7 @@ import { isPriced } from "../ticket/totals.ts";
 import { nameUnconfirmed } from "../ticket/unconfirmed.ts";
 import type { EnteredAmount } from "./amount-text.ts";
 import { balanceOf, canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
-import { type Entry, entryFor } from "./methods.ts";
+import { entryFor } from "./methods.ts";
 import { mobileMoneyPayment } from "./mobile-money.ts";
 import { paymentBalance } from "./payments.ts";
 
@@ -47,19 +47,18 @@ export function typePaymentAmount(till: Till, amount: EnteredAmount): void {
 /** The total at the press. What changes later changes what is due or given back, not what was received. */
 export async function enterExactAmount(till: Till): Promise<void> {
   const atPress = till.get();
-  const cents = isPriced(atPress) ? balanceOf(atPress).remainingCents : null;
-  typePaymentAmount(till, { atPress, cents });
+  const amount = { atPress, cents: isPriced(atPress) ? balanceOf(atPress).remainingCents : null };
+  typePaymentAmount(till, amount);
+  const priced = await withPrice(till, amount).catch(() => amount);
   const { entry } = till.get();
-  const priced = entry && (await withExactAmount(till, entry).catch(() => null));
-  if (priced && till.get().entry === entry) till.set({ entry: priced });
+  if (entry && entry.kind !== "soon" && entry.amount === amount) typePaymentAmount(till, priced);
 }
 
-async function withExactAmount(till: Till, entry: Entry): Promise<Entry> {
-  if (entry.kind === "soon" || typeof entry.amount === "string" || entry.amount.cents !== null) return entry;
-  const { atPress } = entry.amount;
+async function withPrice(till: Till, amount: EnteredAmount): Promise<EnteredAmount> {
+  if (typeof amount === "string" || amount.cents !== null) return amount;
+  const { atPress } = amount;
   const { totalCents } = await priceTicket(till, atPress, atPress.ticket.promotionCode);
-  const { remainingCents } = paymentBalance(atPress.ticket.payments, totalCents);
-  return { ...entry, amount: { atPress, cents: remainingCents } };
+  return { atPress, cents: paymentBalance(atPress.ticket.payments, totalCents).remainingCents };
 }
 
 export function typeCustomerPhone(till: Till, phone: string): void {
@@ -83,12 +82,12 @@ function enteredPayment(state: TillState, t: Translate): TicketPayment | undefin
 /** Waits for the price, as Pay does. The panel is back where there is none, or where it leaves something to correct. */
 export async function addPayment(till: Till): Promise<void> {
   const { entry } = till.get();
-  if (!entry || !enteredPayment(till.get(), till.t)) return;
+  if (!entry || entry.kind === "soon" || !enteredPayment(till.get(), till.t)) return;
   if (!isPriced(till.get())) {
     till.set({ entry: null, busy: "payment" });
-    const priced = await withExactAmount(till, entry).catch(() => entry);
+    const amount = await withPrice(till, entry.amount).catch(() => entry.amount);
     await confirmPrice(till);
-    till.set({ entry: priced, busy: null });
+    till.set({ entry: { ...entry, amount }, busy: null });
     if (!isPriced(till.get())) return;
   }
   const payment = enteredPayment(till.get(), till.t);
