@@ -15,15 +15,14 @@ import { showDialogFailure, showFailure, type Till, until } from "../store/till.
 import { confirmPrice, newTotalText } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { isPriceAwaited, pricingKey, totalsOf } from "../ticket/totals.ts";
-import { unconfirmedText } from "../ticket/unconfirmed.ts";
+import { nameUnconfirmed, unconfirmedText } from "../ticket/unconfirmed.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
 export async function validateSale(till: Till): Promise<void> {
   const shown = till.get();
   const unconfirmed = unconfirmedText(till);
   const isToBeNamed = unconfirmed !== null && unconfirmed !== shown.namedByPay;
-  if (isToBeNamed) till.notify(unconfirmed, "bad");
-  if (isToBeNamed || shown.lookUps > 0) return showWhatIsNew(till, shown, unconfirmed);
+  if (isToBeNamed || shown.lookUps > 0) return showWhatIsNew(till, shown);
   // A payment that has just been confirmed comes first. Whatever is scanned meanwhile may be the next customer's.
   await until(till, ({ busy }) => busy !== "payment");
   if (!canPay(till.get())) return;
@@ -51,10 +50,10 @@ export async function validateSale(till: Till): Promise<void> {
 const doublePressEnds = () => new Promise((resolve) => setTimeout(resolve, 600));
 
 /** The cashier reads what does not count, and the total with what is still being looked up, before the ticket is paid. */
-async function showWhatIsNew(till: Till, shown: TillState, namedByPay: string | null): Promise<void> {
+async function showWhatIsNew(till: Till, shown: TillState): Promise<void> {
   await until(till, ({ busy, lookUps }) => busy !== "payment" && lookUps === 0);
   if (isOccupied(till.get())) return;
-  till.set({ busy: "newTotal", namedByPay });
+  till.set({ busy: "newTotal", namedByPay: nameUnconfirmed(till) });
   await confirmPrice(till);
   const text = newTotalText(till, shown);
   if (text) till.notify(text, "neutral");

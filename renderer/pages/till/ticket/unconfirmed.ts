@@ -26,7 +26,8 @@ export function unconfirmedText({ get, t }: Till): string | null {
   return entries.length > 0 ? t("sales.posUi.cart.notApplied", { entries: entries.join(", ") }) : null;
 }
 
-export function nameUnconfirmed(till: Till): void {
+export function nameUnconfirmed(till: Till): string | null {
   const text = unconfirmedText(till);
   if (text) till.notify(text, "bad");
+  return text;
 }
