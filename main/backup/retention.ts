@@ -99,7 +99,7 @@ function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolea
 }
 
 /** Renames the folder first, so that a half-deleted package is never offered for a restore. */
-function removePackage(packagePath: string): Promise<boolean> {
+export function removePackage(packagePath: string): Promise<boolean> {
   const renamed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
   return removeIfPossible(packagePath, async () => {
     await renameWithTransientRetry(packagePath, renamed);

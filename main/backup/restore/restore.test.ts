@@ -90,10 +90,15 @@ test("brings the previous database back when the restored one can't be opened", 
   changePackagedDatabase(inPackage(backup), "DROP TABLE MigrationJournal; CREATE TABLE Foreigner (id)");
   rename("Chez Ana");
   writeFileSync(inData("product-images/tea.png"), "new tea");
+  const packages = () =>
+    readdirSync(path.join(shop.dataDirectory, "backups")).filter((name) => name.endsWith(".backup"));
+  const before = packages();
 
   await expect(restore(backup.id)).rejects.toThrow("BACKUP_RESTORE_FAILED: Restauration impossible.");
   expect(shopName()).toBe("Chez Ana");
   expect(readFileSync(inData("product-images/tea.png"), "utf8")).toBe("new tea");
+  // The room of the backup that was made before is free again.
+  expect(packages()).toEqual(before);
   expect(readdirSync(inData()).sort()).toEqual([
     "orvela-pos.db",
     "orvela-pos.db-shm",

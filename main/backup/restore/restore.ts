@@ -6,6 +6,8 @@ import type { SessionContext } from "../../access/session/session.ts";
 import { requireSettingsPermissions } from "../../access/settings/settings.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { getBackupDirectory } from "../../runtime/profile.ts";
+import { isRestartRequiredAfterRestore } from "../../runtime/restore-state.ts";
 import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { backupAuditMetadata, writeBackupAudit } from "../audit.ts";
@@ -13,7 +15,7 @@ import { createBackupRecordUnlocked } from "../create.ts";
 import { type BackupEntry, backupDtoFromPackage } from "../entry.ts";
 import type { BackupPackage } from "../manifest.ts";
 import { recordedPackagePath, scanBackupPackages, validateBackupPackage } from "../packages.ts";
-import { runBackupRetention } from "../retention.ts";
+import { removePackage, runBackupRetention } from "../retention.ts";
 import { replaceCurrentDatabaseFromPackage } from "./replacement.ts";
 import { type ReadRestoreRequest, type RestoreRequest, readRestoreRequest, refuseConfirmation } from "./request.ts";
 import { withOtherWritersStopped, withRestoreLocked } from "./standstill.ts";
@@ -82,6 +84,10 @@ async function restorePackage(
       session: { userId, storeId, roleName, sessionId },
       restoredBy: getDatabaseClient().get("User", { id: userId }).fullName,
       preRestore: { preRestoreBackupId: before.id, preRestoreFileName: before.fileName },
+    }).catch(async (error) => {
+      // Where nothing was replaced there is nothing to undo, and on a full disk the till needs that room to sell.
+      if (!isRestartRequiredAfterRestore()) await removePackage(path.join(getBackupDirectory(), before.fileName));
+      throw error;
     });
     keepSignedIn(signedIn);
     return before.id;
