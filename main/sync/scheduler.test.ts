@@ -80,7 +80,7 @@ test("an idle till asks once per heartbeat, and a change is sent at the next tic
   ]);
 });
 
-test("failures slow the ticks down to the heartbeat, and one success ends that", async () => {
+test("failures slow the ticks down to the heartbeat, until the cloud takes something again", async () => {
   await restartCloudSyncScheduler();
   cloud.isOffline = true;
   const delays = [];
@@ -88,6 +88,9 @@ test("failures slow the ticks down to the heartbeat, and one success ends that",
   cloud.isOffline = false;
   expect([...delays, await tick()]).toEqual([30, 60, 120, 240, 300, 300, { asked: "head", next: 5 }]);
 
+  insertOutboxRow({ status: "CONFLICT" });
+  await addSupplier();
+  expect((await tick()).next).toBe(5);
   insertOutboxRow({ payloadJson: "{" });
   expect((await tick()).next).toBe(30);
 });

@@ -85,8 +85,10 @@ async function runScheduledSync(): Promise<void> {
   const decision = await probeScheduledCloudSync(ensureLocalSettings(), mayAskCloud);
   if (decision.remoteChecked) lastRemoteProbeMs = startedMs;
   if (decision.shouldSync && !isStopped) {
-    const { success } = await syncNowFromScheduler({ materializeSnapshots: decision.materializeSnapshots });
-    if (!success) return countFailure();
+    const { materializeSnapshots } = decision;
+    const { success, sentCount } = await syncNowFromScheduler({ materializeSnapshots });
+    // What was received can wait for events that are still in the outbox. They follow as long as the cloud takes some.
+    if (!success && sentCount === 0) return countFailure();
     lastRemoteProbeMs = now().getTime();
   }
   consecutiveFailures = 0;

@@ -37,7 +37,7 @@ export function resultOf(
   counts = openQueueCounts(),
 ): SyncRunResult {
   const { pending: pendingCount, failed: failedCount } = counts;
-  const failure = { success: false, skipped: false, simulated: false, pulledCount: 0 } as const;
+  const failure = { success: false, skipped: false, simulated: false, sentCount: 0, pulledCount: 0 } as const;
   return { ...failure, message, pendingCount, failedCount, ...outcome };
 }
 

@@ -63,6 +63,7 @@ describe("a run", () => {
       message: "Synchronisation API Cloud terminée: 1 événement(s) envoyé(s). 1 événement(s) reçu(s), 1 appliqué(s).",
       pendingCount: 0,
       failedCount: 0,
+      sentCount: 1,
       pulledCount: 1,
     });
     expect(cloud.calls.map(({ path }) => path.slice(6))).toEqual(["events", "ack", "push", "events", "ack"]);

@@ -10,6 +10,8 @@ export interface SyncRunResult {
   message: string;
   pendingCount: number;
   failedCount: number;
+  /** The events that the cloud has taken. */
+  sentCount: number;
   /** The events that this run added to the inbox. */
   pulledCount: number;
 }

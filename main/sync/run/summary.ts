@@ -34,6 +34,7 @@ export async function summarizeWithoutPush(run: Run, received: Received, at: Dat
   const details = { queueCounts: counts, insertedCount, mediaRepairedCount: media.repairedCount };
   return finish(run, totals, counts, {
     success,
+    sentCount: 0,
     skipped: success && totals.pulledCount + totals.appliedCount + media.repairedCount === 0,
     message,
     at,
@@ -68,6 +69,7 @@ export async function summarizeAfterPush(
   const details = { acceptedCount, rejectedCount, pullError };
   return finish(run, received.totals, counts, {
     success: rejectedCount + remaining === 0 && pullError === null && isSettled(received, counts),
+    sentCount: acceptedCount,
     skipped: false,
     message: [pushLine, addition, ...notes.awaited, notes.repaired, notes.questions].filter(Boolean).join(" "),
     at: push.completedAt,
@@ -122,14 +124,14 @@ const convergedCount = (outboxIds: string[]): number =>
     WHERE outboxId ${among(outboxIds)} AND +status = 'RESOLVED'
       AND resolution IN ('CASH_DAY_MERGED', 'ROWS_MERGED', 'SAME_ACT', 'SAME_IMAGE', 'SALE_CANCELLATION_EQUIVALENT', 'SALE_EQUIVALENT')`);
 
-interface Summary extends Pick<SyncRunResult, "success" | "skipped" | "message"> {
+interface Summary extends Pick<SyncRunResult, "success" | "skipped" | "sentCount" | "message"> {
   at: Date;
   logged: object;
   audited: object;
 }
 
 async function finish(run: Run, totals: JournalCatchUpResult, counts: OpenCounts, summary: Summary) {
-  const { success, skipped, message, at } = summary;
+  const { success, skipped, sentCount, message, at } = summary;
   const { pulledCount, appliedCount, failedCount: applyFailedCount } = totals;
   const details = { pulledCount, appliedCount, applyFailedCount };
   transaction(() => {
@@ -143,7 +145,7 @@ async function finish(run: Run, totals: JournalCatchUpResult, counts: OpenCounts
   });
   await pruneHistory();
   const failedCount = counts.failed + blockingCount(counts);
-  return resultOf(message, { success, skipped, failedCount, pulledCount: totals.insertedCount }, counts);
+  return resultOf(message, { success, skipped, failedCount, sentCount, pulledCount: totals.insertedCount }, counts);
 }
 
 const pruneHistory = (): Promise<void> =>
