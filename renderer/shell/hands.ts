@@ -8,7 +8,7 @@ const signsOfUse = [
 
 let isPressing = false;
 let lastUseMs = Number.NEGATIVE_INFINITY;
-/** The field that was pressed or typed into last; null once Enter, Tab or a press elsewhere has asked for something. */
+/** The field that was pressed, typed into or reached by Tab; null once Enter or a press elsewhere has asked for something. */
 let fieldInUse: Element | null = null;
 
 export function watchHands(): () => void {
@@ -36,6 +36,11 @@ function noteField(event: Event): void {
   if (target.closest(".keyboard")) return;
   const asks = event instanceof KeyboardEvent && /^(Enter|Tab|Escape|F\d+)$/.test(event.key);
   fieldInUse = target.matches("input, select, textarea") && !asks ? target : null;
+  // Tab has led on into the next field, unless it came from a scanner.
+  if (event instanceof KeyboardEvent && event.key === "Tab")
+    setTimeout(() => {
+      if (!event.defaultPrevented) fieldInUse = document.activeElement;
+    });
 }
 
 /** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */

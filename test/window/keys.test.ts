@@ -50,18 +50,21 @@ test.each([false, true])(
   },
 );
 
-test("a late answer takes the focus from nobody who has gone on", async () => {
+test.each([
+  ["ArrowLeft", "Référence facture", "FA-2026"],
+  ["Tab", "Taxes globales (note)", "202"],
+])("a late answer takes the focus from nobody who has gone on with %s", async (key, label, typed) => {
   await openSignedInPage(shop, { path: "/products", touch: false });
   const release = holdReplies("suppliers:list");
   await link("Achats").click();
   await button("Créer achat fournisseur").first().click();
   await field("Référence facture").click();
   await page.keyboard.type("FA-6", { delay: 130 });
-  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press(key);
   release();
   await field("Rechercher fournisseur").waitFor();
   await page.keyboard.type("202", { delay: 130 });
-  expect(await field("Référence facture").inputValue()).toBe("FA-2026");
+  expect(await field(label).inputValue()).toBe(typed);
 });
 
 test("Enter in the menu leads into the page", async () => {
