@@ -95,7 +95,14 @@ test("steps back when the only supplier of the last page is deactivated", async 
   await waitForToast("Fournisseur désactivé.");
   await waitForText("Page 1 / 1");
   // The next press must not meet another supplier.
-  await button("Réactiver", sidePanel()).waitFor();
+  const release = holdReplies("suppliers:setActive");
+  await button("Réactiver", sidePanel()).click();
+  await button("Réactiver", dialog()).click();
+  await row("Dépôt 191").click();
+  release();
+  await waitForToast("Fournisseur réactivé.");
+  await waitForText("11 fournisseur(s)");
+  await waitForText("Dépôt 191", sidePanel());
 });
 
 test("orders by scanner and by touch from a supplier beyond the first hundred, and receives in two parts", async () => {

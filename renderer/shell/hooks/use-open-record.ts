@@ -20,7 +20,10 @@ export function useOpenRecord<Item extends { id: string }>(
     /** Undefined once it has left the list, as by a change at another till. */
     record: listed ?? opened.saved,
     open: useCallback((id: string) => setOpened((now) => ({ ...now, id, saved: undefined })), []),
-    /** Opens what was just saved, although its name may stand on another page now. */
-    show: (saved: Item) => setOpened((now) => ({ ...now, id: saved.id, saved })),
+    /**
+     * Opens what was just saved, although its name may stand on another page now, unless another one was opened since the
+     * save began.
+     */
+    show: (saved: Item) => setOpened((now) => (now.id === opened.id ? { ...now, id: saved.id, saved } : now)),
   };
 }
