@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
 import { hugeBitmap, hugePng, onePixel } from "../fixtures/images.ts";
+import { productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -217,6 +218,23 @@ test("what was opened while a code was looked up stays open", async () => {
   expect(await opened().allInnerTexts()).not.toContain("Beurre 200 g");
   await searchField().fill("");
   await expect.poll(() => opened().allInnerTexts()).toEqual([newest]);
+});
+
+test("a price is typed and saved beside the search for another article", async () => {
+  const { salePriceCents } = productNamed("Beurre 200 g");
+  await find("beurre 200");
+  await rows().first().click();
+  await field("Prix vente").fill("1");
+  await searchField().fill("sandales");
+  await row("Sandales").waitFor();
+  await field("Prix vente").click();
+  // On its way it is the former price, as if nothing had been typed.
+  await page.keyboard.type(`${salePriceCents / 100}0`, { delay: 100 });
+  await button("Sauvegarder les informations").click();
+  await waitForToast("Produit sauvegardé.");
+  expect(productNamed("Beurre 200 g").salePriceCents).toBe(salePriceCents * 10);
+  await searchField().fill("sucre");
+  await waitForText("Sélectionnez un produit pour voir ses détails");
 });
 
 test("while it is not known how the shop taxes, a product shows no treatment that it has not", async () => {

@@ -34,8 +34,8 @@ interface ProductPanelProps {
   failure: Failure;
   /** With the product as it has just been read or saved. */
   onStored: (product: ProductDetail) => void;
-  /** With the product while it has unsaved changes, and with null otherwise. */
-  onEdited: (product: ProductDetail | null) => void;
+  /** Whether it has unsaved changes. */
+  onEdited: (isEdited: boolean) => void;
   onVariantAdded: () => void;
 }
 
@@ -68,9 +68,9 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const isEdited = hasEdits({ ...record.filled, imageData: undefined }, form) || hasEdits(emptyVariantForm, variant);
   useLeaveGuard(isEdited, unsavedChangesQuestion(t));
   useEffect(() => {
-    onEdited(isEdited ? product : null);
-    return () => onEdited(null);
-  }, [isEdited, product, onEdited]);
+    onEdited(isEdited);
+    return () => onEdited(false);
+  }, [isEdited, onEdited]);
 
   async function save(read: typeof changedProduct, newVariant?: VariantForm) {
     const saved = await record.save((typed, stored) => {

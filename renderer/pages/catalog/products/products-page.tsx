@@ -36,9 +36,16 @@ export function ProductsPage() {
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
 
   const openedId = opened?.productId ?? null;
-  /** The opened product while it has unsaved changes: it stays open when the list no longer holds it. */
-  const [edited, setEdited] = useState<ProductDetail | null>(null);
-  const product = products.find(({ id }) => id === openedId) ?? edited ?? undefined;
+  const isOpened = ({ id }: ProductDetail) => id === openedId;
+  const [isEdited, setEdited] = useState(false);
+  const [listed, setListed] = useState(products);
+  /** The opened product if it had unsaved changes when it left the list. It stays until the list changes again. */
+  const [unlisted, setUnlisted] = useState<ProductDetail>();
+  if (listed !== products) {
+    setListed(products);
+    setUnlisted(isEdited ? (listed.find(isOpened) ?? unlisted) : undefined);
+  }
+  const product = products.find(isOpened) ?? unlisted;
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
   const failure = useFailure(history.error ?? taxes.error);
@@ -54,8 +61,10 @@ export function ProductsPage() {
   );
   const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
   const showStored = useCallback(
-    (stored: ProductDetail) =>
-      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) })),
+    (stored: ProductDetail) => {
+      setUnlisted((now) => now && stored);
+      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) }));
+    },
     [patch],
   );
 
