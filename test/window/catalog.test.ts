@@ -118,6 +118,10 @@ test("grows a branch, asks before typed changes are lost, and closes a category 
   await searchField().fill("BOIS");
   await expect.poll(() => page.locator("mark").allInnerTexts()).toEqual(["Bois"]);
   await waitForText("Aucune catégorie sélectionnée");
+  await button("Nouvelle catégorie").first().click();
+  await field("Nom").fill("Jus");
+  await button("Créer la catégorie").click();
+  await panel("Jus").waitFor();
   await open("Boissons");
   await link("Produits directs 1").click();
   await expect.poll(currentPath).toBe(`/products?categoryId=${storedCategory("Boissons").id}`);

@@ -72,8 +72,13 @@ export function useCategoryWorkspace() {
     record.reset();
     setEditor(next);
   }
-  // A category that the search hides is closed, and stays closed when the search ends.
-  if (editor.mode === "viewing" && !filter.visibleIds.has(editor.id)) show(idle);
+
+  /** Closes a category that the search hides. It stays closed when the search ends. */
+  function changeSearch(next: CategorySearch) {
+    setSearch(next);
+    const { visibleIds } = filterCategoryTree(tree, next.query, next.status);
+    if (editor.mode === "viewing" && !visibleIds.has(editor.id)) show(idle);
+  }
 
   function view(id: string) {
     expansion.expand(
@@ -118,7 +123,7 @@ export function useCategoryWorkspace() {
       list.data ? list.patchData(change) : list.setData(change(noRows)),
     failure,
     search,
-    setSearch,
+    setSearch: changeSearch,
     /** A search shows every branch that it finds. */
     isSearching: search.query.trim() !== "" || search.status !== "ALL",
     expansion,
