@@ -4,7 +4,7 @@ import { openProductCatalog } from "./catalog/catalog-actions.ts";
 import { validateSale } from "./checkout/checkout-actions.ts";
 import { canPay, nothingDueText } from "./payment/gates.ts";
 import { openReturnFlow } from "./recovery/suspension-actions.ts";
-import { focusScanField, watchHands } from "./scanner/scanner-focus.ts";
+import { focusScanField, watchOpenings } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
 import { type Till, until } from "./store/till.ts";
 import { useTill } from "./store/use-till.ts";
@@ -24,7 +24,7 @@ function searchProducts(till: Till): void {
 /** Pays, or leads to what is needed for it: the opening of the cash day, or the means of payment. */
 async function goOnToPay(till: Till): Promise<void> {
   if (canPay(till.get())) return validateSale(till);
-  const isUndisturbed = watchHands(till);
+  const isUndisturbed = watchOpenings(till);
   await until(till, ({ lookUps }) => lookUps === 0);
   if (!isUndisturbed()) return;
   const state = till.get();

@@ -1,7 +1,7 @@
 // Putting a ticket aside, taking it up again, and making room for a return.
 import { missingForReturn } from "../../../../shared/returns/return-permissions.ts";
 import { errorMessage } from "../../../shell/errors.ts";
-import { watchHands } from "../scanner/scanner-focus.ts";
+import { watchOpenings } from "../scanner/scanner-focus.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
 import { closeDialog, showFailure, type Till, until, watch } from "../store/till.ts";
@@ -24,7 +24,7 @@ const newReturnPath = "/returns/new?source=pos";
 const minuteMs = 60_000;
 
 export async function openSuspensionDialog(till: Till, next: AfterSuspension = null): Promise<void> {
-  const isUndisturbed = watchHands(till);
+  const isUndisturbed = watchOpenings(till);
   // The last article may still be on its way.
   await until(till, ({ lookUps }) => lookUps === 0);
   const state = till.get();

@@ -6,7 +6,7 @@ import { isScannerBlocked, isStarting } from "../store/state.ts";
 import { lookUp, type Till, until } from "../store/till.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
 import { addSellable, reportNotAdded } from "../ticket/ticket-actions.ts";
-import { emptyScanField, watchHands } from "./scanner-focus.ts";
+import { emptyScanField, watchOpenings } from "./scanner-focus.ts";
 
 /**
  * Takes a scanned or typed code; false when it was not taken, so that its field keeps the text. It takes the place of what
@@ -27,7 +27,7 @@ export function submitScannerValue(till: Till, text: string): boolean {
   const named = new Set(replaced ? [...notAdded, replaced] : notAdded);
   named.delete(code);
   till.set({ error: null, notAdded: [...named] });
-  const isUndisturbed = watchHands(till);
+  const isUndisturbed = watchOpenings(till);
   lookUp(till, () => till.enqueueScan(() => runScannerSearch(till, code, scanEpoch, isUndisturbed))).catch(
     (failure) => {
       reportNotAdded(till, code, `${withColon(code)} ${scanFailureText(till, failure)}`);

@@ -1,4 +1,5 @@
 // Where a scanner's keys would land right now, and when the scan field may take the focus.
+import { hasGoneOn } from "../../../shell/hands.ts";
 import type { Till } from "../store/till.ts";
 import type { ScannerSettings } from "./scanner-keys.ts";
 
@@ -14,19 +15,14 @@ export function emptyScanField(): string {
   return text;
 }
 
-/**
- * Call it before an answer is awaited. It then tells whether nobody has begun anything else since: in the scan field, to
- * which the focus returns by itself, in another field, or by opening something.
- */
-export function watchHands(till: Till): () => boolean {
-  const begun = () => {
+/** Call it before an answer is awaited. It then tells whether nobody has begun to type or opened anything since. */
+export function watchOpenings(till: Till): () => boolean {
+  const opened = () => {
     const { quickAction, entry, dialog } = till.get();
-    const focused = document.activeElement as HTMLInputElement | null;
-    const field = focused !== scanField() && focused?.matches("input, textarea, select") ? focused : null;
-    return [scanField()?.value, field, field?.value, quickAction, entry, dialog];
+    return [quickAction, entry, dialog];
   };
-  const before = begun();
-  return () => begun().every((one, index) => one === before[index]);
+  const before = opened();
+  return () => !hasGoneOn() && opened().every((one, index) => one === before[index]);
 }
 
 /** Dialogs, the payment panels, the touch keyboard and the lock screen all have this role. */
