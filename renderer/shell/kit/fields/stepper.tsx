@@ -44,7 +44,7 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
       <Input
         size="sm"
         keyboard="integer"
-        zero="0"
+        selectsOnEntry
         aria-label={labels.field}
         data-touch-label={labels.field}
         disabled={disabled}
