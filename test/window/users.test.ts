@@ -16,6 +16,7 @@ import {
   page,
   refuseRequests,
   row,
+  scan,
   searchField,
   waitForText,
   waitForToast,
@@ -72,7 +73,7 @@ test("somebody who may only create users corrects the marked fields and creates 
   await page.locator("[name=username]:focus").waitFor();
   await expect.poll(() => isUncovered(page.getByText("Ce nom utilisateur existe déjà."))).toBe(true);
 
-  await field("Username").fill("fatou");
+  await scan("fatou");
   await field("Username").press("Enter");
   await waitForToast("Utilisateur créé.");
   await row("Fatou Sow").and(page.locator("[aria-selected]")).waitFor();

@@ -78,6 +78,7 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
           maxLength={rules.usernameMaxLength}
           {...field("username")}
           autoComplete="off"
+          data-codes="replace"
         />
         <Field
           label={t("auth.password")}

@@ -29,7 +29,7 @@ export function UserAccountFields({ user, roles, field, disabled }: UserAccountF
   return (
     <div className="form-grid two">
       <Field {...textField("fullName")} required autoComplete="name" />
-      <Field {...textField("username")} required autoComplete="username" />
+      <Field {...textField("username")} required autoComplete="username" data-codes="replace" />
       <Field {...textField("email")} keyboard="email" autoComplete="email" />
       <Field {...textField("phone")} type="tel" autoComplete="tel" />
       <QuantityField
