@@ -266,16 +266,21 @@ test("what a person has brought, or moved away and back, makes way for no newer 
   expect(left).toEqual(expect.arrayContaining(["copy.backup", "day-32.backup", "day-31.backup", "day-27.backup"]));
 });
 
-test("of the backups of an earlier version, which kept no list, the 30 newest make way", () => {
+test.each([
+  ["kept no list, the 30 newest", null, 30],
+  ["listed their names, only those", ["day-1.backup", "day-0.backup"], 2],
+])("of the backups of an earlier version, which %s make way", (_, names, count) => {
   emptyBackupFolder();
   getDatabaseClient().delete("BackupRecord", {});
-  rmSync(path.join(shop.dataDirectory, "data/placed-packages.json"));
+  const list = path.join(shop.dataDirectory, "data/placed-packages.json");
+  if (names) writeFileSync(list, JSON.stringify(names));
+  else rmSync(list);
   const packages = Array.from({ length: 31 }, (_, age) => ({ path: path.join(backups(), `day-${age}.backup`) }));
   for (const [age, { path: folder }] of packages.entries()) {
     const record = { fileName: path.basename(folder), path: folder, createdAt: daysFromNow(-age) };
     getDatabaseClient().insert("BackupRecord", { ...record, status: "CREATED" });
   }
-  expect(onlyPlaced(packages)).toEqual(packages.slice(0, 30));
+  expect(onlyPlaced(packages)).toEqual(packages.slice(0, count));
 });
 
 test("a backup disk that was missing for some mornings lets no backups pile up", async () => {

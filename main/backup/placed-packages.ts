@@ -11,7 +11,7 @@ import { getBackupDirectory, getDataDirectory } from "../runtime/profile.ts";
 export const keptPackages = 30;
 
 const listPath = () => path.join(getDataDirectory(), "placed-packages.json");
-const listSchema = z.record(z.string(), z.number());
+const listSchema = z.union([z.record(z.string(), z.number()), z.array(z.string())]);
 
 /** While the disk of the backups is missing, another folder stands in its place. */
 const folderNumber = (): number => statSync(getBackupDirectory()).ino;
@@ -19,7 +19,7 @@ const folderNumber = (): number => statSync(getBackupDirectory()).ino;
 /** The names in the order in which they were placed, each with the number of the folder in which it lies. */
 function readPlaced(): [string, number][] {
   const { data } = listSchema.safeParse(existsSync(listPath()) && readJson(readFileSync(listPath(), "utf8")));
-  const placed = data ? Object.entries(data) : placedByEarlierVersion();
+  const placed = !data || Array.isArray(data) ? placedByEarlierVersion(data) : Object.entries(data);
   const folder = folderNumber();
   if (placed.some(([, itsFolder]) => itsFolder === folder)) return placed;
   // The same folder can get another number, as on a new computer.
@@ -28,10 +28,11 @@ function readPlaced(): [string, number][] {
 
 const isThere = (name: string) => existsSync(path.join(getBackupDirectory(), name));
 
-/** It had no such list, and kept only so many: what is older has been brought back. */
-const placedByEarlierVersion = (): [string, number][] =>
+/** It kept only so many: what is older has been brought back. Its list, if it had one, was of names in no order. */
+const placedByEarlierVersion = (names: readonly string[] | undefined): [string, number][] =>
   getDatabaseClient()
     .many("BackupRecord", { status: "CREATED" }, { orderBy: { createdAt: "desc" }, take: keptPackages })
+    .filter(({ fileName }) => !names || names.includes(fileName))
     .map(({ fileName }): [string, number] => [fileName, folderNumber()])
     .reverse();
 
