@@ -102,7 +102,7 @@ test.each<[() => SaleListFilter, string[]]>([
   // Not the sales of a customer whom somebody of this name has served.
   [() => ({ query: `awa ${sales.credit.cashierName}` }), []],
   // A period and all time are searched in different ways.
-  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7", "2026-77", "air awa", "awa 234"].flatMap(
+  ...["cust-été", "%", "001234", "00 1", "bel air", "bon 7", "2026-77", "air awa", "awa 234"].flatMap(
     (query): [() => SaleListFilter, string[]][] => [
       [() => ({ query }), ["credit"]],
       [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],

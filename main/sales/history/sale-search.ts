@@ -2,7 +2,7 @@
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, among, containing, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, among, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../customers/customer-record.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
@@ -83,7 +83,7 @@ function mentions(query: string, storeId: string) {
   );
   const customer = sql`customerId IN (${customersMentioning(query, storeId)})`;
   const cashier = cashiers.length > 0 ? sql`userId ${among(cashiers.map(({ id }) => id))}` : sql`FALSE`;
-  const reference = everyWord(query, (word) => sql`reference ${containingCode(word)}`);
+  const reference = containing(query, sql`reference`);
   const payment = sql`p.reference IS NOT NULL AND ${containing(query, sql`p.reference`)}`;
   const anywhere = sql`(${customer} OR ${cashier} OR ${reference}
     OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND ${payment}))`;
