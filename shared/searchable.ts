@@ -42,9 +42,9 @@ export const distinctWords = (search: string): string[] => [...new Set(searchedW
  * that the "m" of "chemise m" is not the one in "Chemise".
  */
 export function searchFor(search: string): (...texts: readonly (string | null | undefined)[]) => boolean {
-  const words = distinctWords(search);
-  const places = words
-    .map((word, index) => ({ word, ...placeOf(word, index === words.length - 1) }))
+  const words = searchedWords(search).map(plainText);
+  const places = distinctWords(search)
+    .map((word) => ({ word, ...placeOf(word, word === words.at(-1)) }))
     .sort((one, other) => other.word.length - one.word.length);
   return (...texts) => {
     const text = plainText(texts.join("\n"));

@@ -1,4 +1,4 @@
-import { distinctWords, searchFor } from "../../../shared/searchable.ts";
+import { distinctWords, searchedWords, searchFor } from "../../../shared/searchable.ts";
 import { plain, type Stored } from "./values.ts";
 
 /** The placeholder for a value. With a bare `?`, SQLite plans many statements again each time a value is bound. */
@@ -45,7 +45,7 @@ export function containing(search: string, ...texts: readonly [Sql, ...Sql[]]): 
     ? anyText((text) => sql`octet_length(${text}) > length(${text})`)
     : sql`FALSE`;
   const isFound = sql`concat_ws(char(10), ${texts.reduce((all, next) => sql`${all}, ${next}`)}) MATCH ${search}`;
-  return distinctWords(search).length > 1
+  return searchedWords(search).length > 1
     ? sql`((${written} OR ${hasAccents}) AND ${isFound})`
     : sql`(${written} OR (${hasAccents}) AND ${isFound})`;
 }
