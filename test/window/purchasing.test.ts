@@ -279,6 +279,23 @@ test("a refused receipt keeps its entry and shows what another till has received
   expect(await field("Quantité à recevoir Beurre 200 g").inputValue()).toBe("8");
 });
 
+test("a new order can be received at once, whatever was searched before", async () => {
+  await orderButter(3);
+  await openSignedInPage(shop, { path: "/purchases", touch: false });
+  await stage("Historique achats").click();
+  await searchField().fill("beurre");
+  await searchField().press("Enter");
+  await stage("Créer achat fournisseur").click();
+  await field("Rechercher fournisseur").fill("port");
+  await button(/^Grossiste du Port/).click();
+  await scan("6180000000225");
+  await field("Prix d’achat Sucre en poudre 1 kg").fill("450");
+  await button("Créer achat").click();
+  await waitForToast("Achat fournisseur créé.");
+  await button("Réceptionner stock", sidePanel()).click();
+  await field("Quantité à recevoir Sucre en poudre 1 kg").waitFor();
+});
+
 test("cancels an order without ever showing its costs to somebody who may not see them", async () => {
   const { reference } = await orderButter(3);
   await openSignedInPage(shop, { path: "/purchases", permissions: ["purchases.read", "purchases.cancel"] });

@@ -58,41 +58,43 @@ function Purchases() {
     () => filterPurchases(purchases, applied).filter((order) => isAwaitingReceipt(order) !== isHistory),
     [purchases, applied, isHistory],
   );
-  const { record: selected, open } = useOpenRecord(isList ? shown : purchases, isList ? [applied, isHistory] : null);
+  const opened = useOpenRecord(isList ? shown : purchases, isList ? [applied, isHistory] : null);
+  const { record: selected, open } = opened;
   // A code that was scanned into a quantity has left the entries as they were.
   const isReceiptBegun = selected !== undefined && !areSameEntries(selected, receiptEntries, everythingArrived);
   useLeaveGuard(isBegun(newOrder) || isReceiptBegun, unsavedChangesQuestion(t));
 
   const { report } = failure;
-  const show = useCallback(
-    (next: Workspace, order: Purchase | undefined) => {
-      if (order) open(order.id);
-      setWorkspace(next);
-      // Each opening of a receipt starts from what is still expected.
-      setReceiptEntries(everythingArrived);
-    },
-    [open],
-  );
+  const show = useCallback((next: Workspace) => {
+    setWorkspace(next);
+    // Each opening of a receipt starts from what is still expected.
+    setReceiptEntries(everythingArrived);
+  }, []);
   async function leaveReceipt(next: Workspace) {
-    if (!isReceiptBegun || (await ask(unsavedChangesQuestion(t)))) show(next, selected);
+    if (!isReceiptBegun || (await ask(unsavedChangesQuestion(t)))) show(next);
   }
   const actions = useMemo<OrderActions>(
     () => ({
       canReceive: (order) => can("purchases.receive") && isAwaitingReceipt(order),
       canCancel: (order) => can("purchases.cancel") && isCancellable(order),
-      onReceive: (order) => show("RECEIVE", order),
+      onReceive(order) {
+        open(order.id);
+        show("RECEIVE");
+      },
       onCancel(order) {
         report(null);
         setCancelTarget(order);
       },
     }),
-    [can, show, report],
+    [can, open, show, report],
   );
 
   /** Loads the lists again, and only then shows the order in the list where it now belongs. */
   async function showChanged(order: Purchase) {
     if (await reload()) report(null);
-    show(isAwaitingReceipt(order) ? "PENDING" : "HISTORY", order);
+    const isDone = !isAwaitingReceipt(order);
+    opened.show(order, [applied, isDone]);
+    show(isDone ? "HISTORY" : "PENDING");
   }
   const submit = (send: () => Promise<Purchase>, done: LabelKey, onFailure?: (error: unknown) => void) =>
     submitting.run(async () => showChanged(await send()), { done: t(done), keepsFailure: true, onFailure });
@@ -148,7 +150,7 @@ function Purchases() {
           report={report}
           onSubmit={(send) => submit(send, "purchases.toasts.received", reloadWhenRefused)}
           onBack={() => leaveReceipt("PENDING")}
-          onCancel={() => show("PENDING", selected)}
+          onCancel={() => show("PENDING")}
         />
       )}
       {cancelTarget && (

@@ -19,11 +19,12 @@ export function useOpenRecord<Item extends { id: string }>(
     id: opened.id,
     /** Undefined once it has left the list, as by a change at another till. */
     record: listed ?? opened.saved,
-    open: useCallback((id: string) => setOpened((now) => ({ ...now, id, saved: undefined })), []),
+    open: useCallback((id: string) => setOpened((now) => (now.id === id ? now : { ...now, id, saved: undefined })), []),
     /**
      * Opens what was just saved, although its name may stand on another page now, unless another one was opened since the
-     * save began.
+     * save began. It stays until there is another search than this one.
      */
-    show: (saved: Item) => setOpened((now) => (now.id === opened.id ? { ...now, id: saved.id, saved } : now)),
+    show: (saved: Item, shownIn = search) =>
+      setOpened((now) => (now.id === opened.id ? { id: saved.id, saved, searched: JSON.stringify(shownIn) } : now)),
   };
 }
