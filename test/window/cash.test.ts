@@ -150,6 +150,15 @@ test("whoever may not read the last closing counts without a word about the diff
   await closeCashDay(shop);
   await openSignedInPage(shop, { path: "/cash", permissions: ["cash_session.read", "cash_session.open"] });
   await waitForText("Permission(s) manquante(s) : Accéder à la caisse");
+  await field("Espèces comptées").fill("8000");
+  // Another till has made this opening, and its whole day.
+  await openCashDay(shop, 800_000);
+  await button("Rafraîchir").click();
+  await waitForText("Clôturer la journée");
+  await closeCashDay(shop);
+  await button("Rafraîchir").click();
+  await expect.poll(() => field("Espèces comptées").inputValue()).toBe("");
+
   await field("Espèces comptées").fill("9000");
   await button("Confirmer l’ouverture").click();
   await waitForText("La note d’ouverture est obligatoire");

@@ -36,10 +36,14 @@ async function loadCashDay(token: string) {
   };
 }
 
-/** What is typed belongs to the count that was due then, if known, and goes when another till has done that one. */
-function useCountForm(expectedCents: number | null, due: string | null) {
+/**
+ * What is typed belongs to the count that is due, and goes when another till has done that one. An opening stays the same
+ * one when only the last closing was read late.
+ */
+function useCountForm(expectedCents: number | null, due: string | null, isOpen: boolean) {
   const [typed, setTyped] = useState({ form: emptyCountForm, due });
-  if (due !== null && due !== typed.due) setTyped({ form: typed.due === null ? typed.form : emptyCountForm, due });
+  const isReadLate = typed.due === null && !isOpen;
+  if (due !== null && due !== typed.due) setTyped({ form: isReadLate ? typed.form : emptyCountForm, due });
   const onChange = (change: Partial<CountForm>) => setTyped((now) => ({ form: { ...now.form, ...change }, due }));
   return { form: typed.form, count: readCount(typed.form, expectedCents), onChange };
 }
@@ -55,8 +59,8 @@ export function CashSessionsPage() {
   const { current = null, context = null, sessions = day.error ? null : [], historyError } = day.data ?? {};
   /** The closing of the open day, or the opening after the last one; null while neither is known. */
   const due = current?.id ?? context?.previousCashSessionId ?? context?.registerId ?? null;
-  const opening = useCountForm(expectedAtOpening(context), due);
-  const closing = useCountForm(current?.expectedCashCents ?? 0, due);
+  const opening = useCountForm(expectedAtOpening(context), due, current !== null);
+  const closing = useCountForm(current?.expectedCashCents ?? 0, due, current !== null);
   /** The day whose closing waits for a last yes. */
   const [confirmedId, setConfirmedId] = useState<string | null>(null);
   const { form: shownForm } = current ? closing : opening;
