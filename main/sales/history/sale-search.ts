@@ -43,9 +43,7 @@ const returnedSaleIds = sql`SELECT saleId FROM SaleReturn WHERE status <> 'CANCE
 function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
   const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, creditOnly, query } = filter;
   const status = wantedStatus(filter);
-  const found = query && !cashSessionId && !from ? findOfAllTime(query, storeId) : null;
-  // With few matches, it is faster to look them up than to go through the store's sales.
-  const areFew = found && found.length < 20_000;
+  const few = query && !cashSessionId && !from ? findFewOfAllTime(query, storeId) : null;
   const conditions = [
     cashierId && sql`userId = ${cashierId}`,
     status !== "ALL" && isListedAs(status),
@@ -55,11 +53,11 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
     returnFilter === "WITH_RETURNS" && sql`id IN (${returnedSaleIds})`,
     returnFilter === "WITHOUT_RETURNS" && sql`id NOT IN (${returnedSaleIds})`,
     creditOnly && sql`(amountRemainingCents > 0 OR status IN ('PARTIAL', 'UNPAID') OR ${paidBy("CUSTOMER_CREDIT")})`,
-    found ? sql`rowid ${among(found)}` : query && mentions(query, storeId).anywhere,
+    few ? sql`rowid ${among(few)}` : query && mentions(query, storeId).anywhere,
   ];
   const scope = cashSessionId
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
-    : sql`${areFew ? sql`+storeId` : sql`storeId`} = ${storeId}`;
+    : sql`${few ? sql`+storeId` : sql`storeId`} = ${storeId}`;
   return allOf(scope, ...conditions);
 }
 
@@ -90,14 +88,20 @@ function mentions(query: string, storeId: string) {
   return { customer, cashier, reference, payment, anywhere };
 }
 
-/** The rowids of the same sales. The indexes answer several times faster than a look at each sale of all time. */
-function findOfAllTime(query: string, storeId: string): number[] {
+const fewAtMost = 20_000;
+
+/**
+ * The rowids of the same sales. The indexes answer several times faster than a look at each sale of all time. Null when they
+ * are many, as for the first letters of a reference: then a page of them is quickly found without.
+ */
+function findFewOfAllTime(query: string, storeId: string): number[] | null {
   const { customer, cashier, reference, payment } = mentions(query, storeId);
   const found = getDatabaseClient().query<{ place: number }>(sql`
     SELECT rowid AS place FROM Sale WHERE ${customer}
     UNION ALL SELECT rowid FROM Sale WHERE ${cashier}
     UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${reference}
     UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
-      WHERE ${payment}`);
-  return found.map(({ place }) => place);
+      WHERE ${payment}
+    LIMIT ${fewAtMost + 1}`);
+  return found.length > fewAtMost ? null : found.map(({ place }) => place);
 }
