@@ -22,8 +22,11 @@ import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
 
 export const syncPushBatchSize = 50;
 const outboxLeaseMs = 5 * 60_000;
-/** The size of a push is estimated, in bytes: its frame, and for each event its payload and the members around it. */
-const pushBytes = { max: 7 * 1024 * 1024, frame: 1024, perEvent: 2048 };
+/**
+ * The size of a push is estimated, in bytes: its frame, and for each event its payload and the members around it. A line of
+ * 0.5 Mbit/s carries a full one in the time that it has. A single event may be larger.
+ */
+const pushBytes = { full: 3 * 1024 * 1024, max: 7 * 1024 * 1024, frame: 1024, perEvent: 2048 };
 
 /** How many events the next push takes. A slow line is still slow after a restart. */
 export const pushSize = (): number => Number(readNote(noteTypes.pushSize, "events") ?? syncPushBatchSize);
@@ -85,7 +88,7 @@ function boundedPushRows(candidates: Candidate[]): Candidate[] {
   let bytes = pushBytes.frame;
   return candidates.filter(({ payloadBytes }, index) => {
     bytes += payloadBytes + pushBytes.perEvent;
-    return index === 0 || bytes <= pushBytes.max;
+    return index === 0 || bytes <= pushBytes.full;
   });
 }
 

@@ -131,7 +131,7 @@ describe("the push", () => {
     const notDue = queueFact("waits", { status: "FAILED", nextRetryAt: new Date(Date.now() + 3_600_000) });
     const rows = Array.from({ length: 53 }, (_, n) => queueFact(`${n}`, { status: n % 2 ? "FAILED" : "PENDING" }));
     const keys = [notDue, ...rows.slice(1, 2)].map((row) => row.idempotencyKey);
-    const large = ["a", "b"].map((id) => queueFact(id, { payloadJson: JSON.stringify({ text: "é".repeat(2 ** 21) }) }));
+    const large = ["a", "b"].map((id) => queueFact(id, { payloadJson: JSON.stringify({ text: "é".repeat(2 ** 20) }) }));
     for (const options of [{ outboxIdempotencyKeys: keys }, {}, {}, {}]) await syncNowFromScheduler(options);
     const pushes = cloud.calls.filter(({ path }) => path === "/sync/push");
     const batches = [rows.slice(1, 2), rows.slice(0, 51).toSpliced(1, 1), [...rows.slice(51), large[0]], [large[1]]];
