@@ -122,6 +122,24 @@ test("books article after article with a scanner, each on its own stock", async 
   expect(await page.getByText("Beurre 200 g : la quantité saisie").count()).toBe(0);
 });
 
+test("the next quantity is typed while the last one is still being booked", async () => {
+  const [sugar, butter] = ["Sucre en poudre 1 kg", "Beurre 200 g"].map(productNamed);
+  await openSignedInPage(shop, { path: `/inventory?productId=${sugar?.id}`, touch: false });
+  await field("Quantité à ajouter").fill("12");
+  await expect.poll(async () => (await outcome())[1]).toBe("+12");
+  const release = holdReplies("stock:supply");
+  await page.keyboard.press("Enter");
+  await scan(butter?.barcode ?? "");
+  await waitForText("Beurre 200 g", panel());
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
+  await page.keyboard.type("2");
+  release();
+  await waitForToast("Approvisionnement enregistré.");
+  await page.keyboard.type("4");
+  expect(await field("Quantité à ajouter").inputValue()).toBe("24");
+  expect(await page.getByText("la quantité saisie n’a pas été enregistrée").count()).toBe(0);
+});
+
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {
   await openSignedInPage(shop, { path: `/inventory?productId=${productNamed("Sandales").id}`, touch: true });
   await field("Variante à modifier").selectOption("Sandales - 40");

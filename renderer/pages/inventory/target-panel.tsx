@@ -63,20 +63,20 @@ export function TargetPanel({
   const [form, setForm] = useState<StockChangeForm>({ mode: "SUPPLY", ...untyped });
   const changed = writableTarget(target, variantKey, targets);
   const change = useStockChange(changed, form, failure);
-  const typedFor = useRef({ product: "", difference: null as number | null });
-  const notify = useToast();
   const key = target?.key;
+  const typedFor = useRef({ key, product: "", difference: null as number | null });
+  const notify = useToast();
   const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
     const { product, difference } = typedFor.current;
-    // A count that was right leaves nothing to record.
-    if (difference !== 0) notify(t("inventory.toasts.notRecorded", { product }), "bad");
+    // A count that was right leaves nothing to record, and what is on its way is recorded.
+    if (difference !== 0 && !change.isSaving) notify(t("inventory.toasts.notRecorded", { product }), "bad");
     setForm({ ...form, amount: "" });
   });
   useEffect(() => (key ? () => dropAmount() : undefined), [key]);
   // `dropAmount` runs before this, and so still finds the target that the amount was typed for.
   useEffect(() => {
-    typedFor.current = { product: target?.label ?? "", difference: change.difference };
+    typedFor.current = { key, product: target?.label ?? "", difference: change.difference };
   });
   if (!target) return <NoTarget />;
 
@@ -88,7 +88,8 @@ export function TargetPanel({
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
   const submit = () =>
     change.send(() => {
-      setForm((now) => ({ ...now, ...untyped }));
+      // The next article may have been chosen meanwhile, and its quantity typed.
+      if (typedFor.current.key === key) setForm((now) => ({ ...now, ...untyped }));
       onChanged();
     });
 
