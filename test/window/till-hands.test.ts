@@ -2,7 +2,7 @@
 import type { Locator } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { insertCustomer } from "../fixtures/customers.ts";
-import { addPromotion } from "../fixtures/promotion-form.ts";
+import { addCoupon } from "../fixtures/promotion-form.ts";
 import { giveRootCredentials } from "../fixtures/users.ts";
 import {
   button,
@@ -146,9 +146,7 @@ test("the notice of a failed backup takes no room from the payment panels", asyn
 });
 
 test("on a low screen the last article and the field in use stay in sight, and the tap after a coupon counts", async () => {
-  const { id: promotionId } = await addPromotion(shop, { triggerType: "CODE" });
-  const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
-  const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
+  const coupon = await addCoupon(shop, 100);
   await openTill({ touch: true, size: { width: 1024, height: 600 } });
   await scanAll("RIZ", "HUILE");
   const client = await middleOf(tool("Client"));
@@ -158,7 +156,7 @@ test("on a low screen the last article and the field in use stay in sight, and t
   await touchKeyboard().waitFor();
   // The field has moved to where "Client" is again once the keys are gone.
   await press([{ x: client.x, y: client.y - 8 }, 0, 60]);
-  await scan(generatedCodes[0]?.code ?? "");
+  await scan(coupon);
   await touchKeyboard().waitFor({ state: "detached" });
   await field("Code promo").waitFor({ state: "detached" });
   await press([client, 0, 60]);

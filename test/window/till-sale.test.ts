@@ -7,7 +7,7 @@ import { insertCustomer } from "../fixtures/customers.ts";
 import { startNetworkDrawer } from "../fixtures/network-drawer.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/printers.ts";
 import { insertProduct } from "../fixtures/products.ts";
-import { addPromotion } from "../fixtures/promotion-form.ts";
+import { addCoupon, addPromotion } from "../fixtures/promotion-form.ts";
 import { pin } from "../fixtures/users.ts";
 import {
   button,
@@ -302,13 +302,7 @@ test("by keyboard alone: F9 leads to the means of payment, and the choice of a c
 
 test("a customer with discounts and a code pays by points, credit, mobile money and cash", async () => {
   const customer = insertCustomer({ name: "Mireille Dossou", creditLimitCents: 100_000, loyaltyPoints: 300 });
-  const { id: promotionId } = await addPromotion(shop, {
-    triggerType: "CODE",
-    discountType: "FIXED_AMOUNT",
-    discountValue: "200",
-  });
-  const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
-  const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
+  const coupon = await addCoupon(shop, 200);
   await openTill();
   await scanAll("RIZ", "RIZ", "RIZ", "HUILE");
 
@@ -321,7 +315,7 @@ test("a customer with discounts and a code pays by points, credit, mobile money 
   await button("Remise en pourcentage").click();
   await field("Remise globale").press("Enter");
   await expectAmount("Total", 2700);
-  for (const code of ["INCONNU", generatedCodes[0]?.code ?? ""]) {
+  for (const code of ["INCONNU", coupon]) {
     await tool("Remises & promos").click();
     await field("Code promo").fill(code);
     await field("Code promo").press("Enter");

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { configurePeripherals } from "../fixtures/printers.ts";
-import { addPromotion } from "../fixtures/promotion-form.ts";
+import { addCoupon } from "../fixtures/promotion-form.ts";
 import { button, dialog, expectText, field, goTo, holdReplies, page, pressKeys, scan, waitForToast } from "./page.ts";
 import {
   completedSale,
@@ -34,17 +34,6 @@ const discount = () => field("Remise globale");
 const waitForPrice = () => page.locator("[data-outdated=true]").waitFor({ state: "detached" });
 /** No hand is as fast as a test: what is scanned sooner continues what was typed. */
 const handTakesScanner = () => page.evaluate("new Promise((done) => setTimeout(done, 700))");
-
-async function newCoupon(francs: number): Promise<string> {
-  const { id: promotionId } = await addPromotion(shop, {
-    triggerType: "CODE",
-    discountType: "FIXED_AMOUNT",
-    discountValue: String(francs),
-  });
-  const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
-  const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
-  return generatedCodes[0]?.code ?? "";
-}
 
 test("a text counts by its own Enter, ✓ or button alone, and is named before money is taken", async () => {
   insertCustomer({ name: "Kofi Mensah" });
@@ -132,7 +121,7 @@ test("who may not discount a line can't do so with the touch keyboard's ✓", as
 });
 
 test("a late answer cuts off no discount that is being typed", async () => {
-  const coupon = await newCoupon(100);
+  const coupon = await addCoupon(shop, 100);
   await openTill();
   await scanAll("RIZ");
   await expectTicket("1 Riz");
@@ -200,7 +189,7 @@ test("a late answer opens what a finger has asked for, as the focus returns to t
 });
 
 test("a coupon counts that is scanned before its article, or with the scanner switched off", async () => {
-  const [first, second] = [await newCoupon(100), await newCoupon(200)];
+  const [first, second] = [await addCoupon(shop, 100), await addCoupon(shop, 200)];
   await openTill();
   await scanAll(first, "RIZ");
   await expectTicket("1 Riz");
