@@ -9,6 +9,7 @@ import { codeRefusalText, priceTicket } from "../ticket/quote.ts";
 import { pricingItem } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { globalDiscountCents } from "../ticket/totals.ts";
+import { isCodeOpen } from "../ticket/unconfirmed.ts";
 
 export function applyGlobalDiscount(till: Till, { mode, text }: Discount): void {
   if (till.get().can("sales.apply_global_discount")) {
@@ -30,10 +31,11 @@ export async function applyPromotionCode(till: Till, typed: string): Promise<voi
   const { t, token } = till;
   const { lines, customerId, clientRequestId, promotionCode: applied } = state.ticket;
   const code = typed.trim();
-  till.set({ promotionCodeInput: code, promotionFeedback: null });
+  // Another code that is being typed stays in the field.
+  till.set({ promotionCodeInput: isCodeOpen(state) ? state.promotionCodeInput : code, promotionFeedback: null });
   /** Also by a toast, since the panel is closed, or was never open. */
   function report(message: string, tone: "good" | "bad" = "bad") {
-    till.set({ promotionFeedback: { tone, message } });
+    till.set({ promotionFeedback: { code, tone, message } });
     till.notify(message, tone);
   }
   if (code === "") return report(t("sales.posUi.promotion.enterCode"));

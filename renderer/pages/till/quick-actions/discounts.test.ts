@@ -7,6 +7,7 @@ import { submitScannerValue } from "../scanner/scan-actions.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
 import { removeLine } from "../ticket/ticket-actions.ts";
 import { discountableLineCents, totalsOf } from "../ticket/totals.ts";
+import { unconfirmedText } from "../ticket/unconfirmed.ts";
 import { applyGlobalDiscount, applyPromotionCode } from "./discount-actions.ts";
 
 let shop: TestShop;
@@ -38,9 +39,10 @@ test("half off an article that is already at half price leaves a quarter", async
   expect(totalsOf(till.get())).toMatchObject({ totalCents: 45_000, promotionCents: 50_000 });
 });
 
-test("an accepted coupon stays until another one saves more", async () => {
+test("an accepted coupon stays until another one saves more, and so does a code that is being typed", async () => {
   const till = await openTestTill(shop);
   await scan(till, addProduct(1000));
+  till.set({ promotionCodeInput: "MAR" });
   for (const [code, francs, message] of [
     [await addCoupon(shop, 200), 800, /appliqué · 200/],
     ["INCONNU", 800, /^Code promo introuvable. .+ reste appliqué.$/],
@@ -51,6 +53,7 @@ test("an accepted coupon stays until another one saves more", async () => {
     await quoted(till);
     expect(totalsOf(till.get()).totalCents).toBe(francs * 100);
     expect(till.get().promotionFeedback?.message).toMatch(message);
+    expect(unconfirmedText(till)).toBe("Pas appliqué : code promo « MAR ».");
   }
 });
 

@@ -59,7 +59,7 @@ export interface TillState extends Surroundings {
   /** As they stand in their fields. They count once they are on the ticket. */
   discountInput: Discount;
   promotionCodeInput: string;
-  promotionFeedback: { tone: "good" | "bad"; message: string } | null;
+  promotionFeedback: { code: string; tone: "good" | "bad"; message: string } | null;
 
   quickAction: QuickAction | null;
   entry: Entry | null;

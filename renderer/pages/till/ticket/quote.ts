@@ -98,7 +98,11 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
     report(newPricesText(till, ticket.lines, changed));
   } else if (ticket.promotionCode && invalidCodeReason) {
     const message = codeRefusalText(invalidCodeReason, till.t);
-    changeTicket(till, { promotionCode: null }, { promotionFeedback: { tone: "bad", message } });
+    changeTicket(
+      till,
+      { promotionCode: null },
+      { promotionFeedback: { code: ticket.promotionCode, tone: "bad", message } },
+    );
     report(till.t("sales.posUi.promotion.removed", { reason: message }));
   } else if (!isPriceAwaited(before)) {
     const text = newTotalText(till, before);

@@ -5,17 +5,20 @@ import type { TillState } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { discountNumber, readDiscount } from "./discount.ts";
 
+/** Whether a promotion code stands typed that the ticket doesn't have. Why a code was refused has been told. */
+export function isCodeOpen({ ticket, promotionCodeInput, promotionFeedback }: TillState): boolean {
+  const code = promotionCodeInput.trim();
+  return code !== "" && code !== ticket.promotionCode && code !== promotionFeedback?.code;
+}
+
 /** A discount and a promotion code that differ from those of the ticket. A unit that was touched without a number is none. */
 export function unconfirmedDiscounts(state: TillState, t: Translate): string[] {
-  const { ticket, discountInput, promotionCodeInput, promotionFeedback } = state;
+  const { ticket, discountInput, promotionCodeInput } = state;
   const isOther = readDiscount(discountInput) !== discountNumber(ticket.discount);
   const value = `${discountInput.text.trim() || 0}${discountInput.mode === "PERCENT" ? " %" : ""}`;
-  const code = promotionCodeInput.trim();
-  // Why a code was refused has been told.
-  const isCodeOpen = code !== "" && code !== ticket.promotionCode && promotionFeedback === null;
   return [
     ...(isOther ? [t("sales.posUi.cart.typedDiscount", { value })] : []),
-    ...(isCodeOpen ? [t("sales.posUi.cart.typedPromotionCode", { code })] : []),
+    ...(isCodeOpen(state) ? [t("sales.posUi.cart.typedPromotionCode", { code: promotionCodeInput.trim() })] : []),
   ];
 }
 
