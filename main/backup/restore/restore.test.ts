@@ -90,15 +90,14 @@ test("brings the previous database back when the restored one can't be opened", 
   changePackagedDatabase(inPackage(backup), "DROP TABLE MigrationJournal; CREATE TABLE Foreigner (id)");
   rename("Chez Ana");
   writeFileSync(inData("product-images/tea.png"), "new tea");
-  const packages = () =>
-    readdirSync(path.join(shop.dataDirectory, "backups")).filter((name) => name.endsWith(".backup"));
-  const before = packages();
+  const listed = async () => (await shop.request("backup:list", { token: shop.token })).map(({ id }) => id);
+  const before = await listed();
 
   await expect(restore(backup.id)).rejects.toThrow("BACKUP_RESTORE_FAILED: Restauration impossible.");
   expect(shopName()).toBe("Chez Ana");
   expect(readFileSync(inData("product-images/tea.png"), "utf8")).toBe("new tea");
-  // The room of the backup that was made before is free again.
-  expect(packages()).toEqual(before);
+  // The backup that was made before has gone again, with its room.
+  expect(await listed()).toEqual(before);
   expect(readdirSync(inData()).sort()).toEqual([
     "orvela-pos.db",
     "orvela-pos.db-shm",

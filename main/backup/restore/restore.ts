@@ -86,7 +86,10 @@ async function restorePackage(
       preRestore: { preRestoreBackupId: before.id, preRestoreFileName: before.fileName },
     }).catch(async (error) => {
       // Where nothing was replaced there is nothing to undo, and on a full disk the till needs that room to sell.
-      if (!isRestartRequiredAfterRestore()) await removePackage(path.join(getBackupDirectory(), before.fileName));
+      const isRemoved =
+        !isRestartRequiredAfterRestore() && (await removePackage(path.join(getBackupDirectory(), before.fileName)));
+      // The next backup may get its name.
+      if (isRemoved) getDatabaseClient().delete("BackupRecord", { id: before.id });
       throw error;
     });
     keepSignedIn(signedIn);
