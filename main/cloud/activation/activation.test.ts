@@ -7,12 +7,15 @@ import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
 import type { CloudDevice } from "../../../test/cloud/store.ts";
 import { auditedAs } from "../../../test/fixtures/audit.ts";
+import { pngDataUrl } from "../../../test/fixtures/images.ts";
 import { storeId } from "../../../test/fixtures/products.ts";
 import { addRole, addUser, addUserWith } from "../../../test/fixtures/users.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { withRequestsHeld } from "../../runtime/dispatcher.ts";
 import { updateLocalSettings } from "../../sync/connection/settings.ts";
+import { notePushSize } from "../../sync/run/claim.ts";
+import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
 
 let shop: TestShop;
 let cloud: TestCloud;
@@ -139,6 +142,21 @@ describe("generating", () => {
   test("reports a push that failed, and sends its events at once at the next attempt", async () => {
     for (let push = 0; push < 2; push++) cloud.failNext("/sync/push", answering(503, { message: "En maintenance." }));
     await expect(generate()).rejects.toThrow("CLOUD_BOOTSTRAP_UPLOAD_FAILED: En maintenance.");
+    expect(await newCode()).toMatchObject({ status: "ACTIVE" });
+  });
+
+  test("sends all that lost replies have left in the outbox, however few events a push takes", async () => {
+    cloud.failNext("/sync/push", loseReply);
+    expect(await newCode()).toMatchObject({ status: "ACTIVE" });
+    for (const name of "12345678") {
+      await shop.request("products:save", {
+        token,
+        product: { name, salePriceCents: 500, imageData: pngDataUrl(name) },
+      });
+    }
+    cloud.failNext("/sync/push", loseReply);
+    await syncNowFromScheduler();
+    notePushSize(1);
     expect(await newCode()).toMatchObject({ status: "ACTIVE" });
   });
 });

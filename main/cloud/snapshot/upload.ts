@@ -9,6 +9,7 @@ import type { OutboxRow } from "../../sync/queue/rows.ts";
 import { syncPushBatchSize } from "../../sync/run/claim.ts";
 import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
 
+/** Runs in which the cloud takes something don't count: what was received can wait for events that are still in the outbox. */
 const maxCatchUpRuns = 3;
 
 const uploadFailed = (message: string) => new AppError("CLOUD_BOOTSTRAP_UPLOAD_FAILED", message);
@@ -22,9 +23,9 @@ export const uploadIncomplete = (count: number) =>
 /** The new workstation never reads the journal up to this revision, so the snapshot must hold all of it. */
 export async function catchUpWithRevision(revision: bigint): Promise<void> {
   for (let run = 1; ; run++) {
-    const { success, message } = await syncNowFromScheduler();
+    const { success, message, sentCount } = await syncNowFromScheduler();
     if ((parseRevision(ensureLocalSettings().appliedRevision) ?? 0n) >= revision) return;
-    if (run < maxCatchUpRuns) continue;
+    if (run < maxCatchUpRuns || sentCount > 0) continue;
     throw uploadFailed(success ? "Des événements reçus du Cloud ne sont pas encore appliqués sur ce poste." : message);
   }
 }
@@ -43,7 +44,7 @@ export async function uploadEvents(keys: readonly string[]): Promise<{ replacedC
     if (batch.length === 0) break;
     const run = await syncNowFromScheduler({ materializeSnapshots: false, outboxIdempotencyKeys: keysOf(batch) });
     open = unconfirmedRows(keysOf(open));
-    if (!run.success) throw uploadFailed(firstError(open) ?? run.message);
+    if (!run.success && run.sentCount === 0) throw uploadFailed(firstError(open) ?? run.message);
   }
   if (open.every(({ status }) => status === "SUPERSEDED")) return { replacedCount: open.length };
   throw uploadIncomplete(open.length);
