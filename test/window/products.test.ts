@@ -13,6 +13,7 @@ import {
   field,
   fillIn,
   holdReplies,
+  intercept,
   link,
   openSignedInPage,
   page,
@@ -222,11 +223,17 @@ test("what was opened while a code was looked up stays open", async () => {
 
 test("a price is typed and saved beside the search for another article", async () => {
   const { salePriceCents } = productNamed("Beurre 200 g");
+  const release = holdReplies("products:get");
+  await rows().last().click();
+  await opened().waitFor();
+  intercept("products:get", (askService) => askService());
   await find("beurre 200");
   await rows().first().click();
   await field("Prix vente").fill("1");
   await searchField().fill("sandales");
   await row("Sandales").waitFor();
+  // This answer is about the product that was open before.
+  release();
   await field("Prix vente").click();
   // On its way it is the former price, as if nothing had been typed.
   await page.keyboard.type(`${salePriceCents / 100}0`, { delay: 100 });

@@ -62,7 +62,7 @@ export function ProductsPage() {
   const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
   const showStored = useCallback(
     (stored: ProductDetail) => {
-      setUnlisted((now) => now && stored);
+      setUnlisted((now) => (now?.id === stored.id ? stored : now));
       patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) }));
     },
     [patch],
