@@ -3,6 +3,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
+import { announceNews } from "../fixtures/news.ts";
 import { productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
@@ -294,6 +295,14 @@ test("a new order can be received at once, whatever was searched before", async 
   await waitForToast("Achat fournisseur créé.");
   await button("Réceptionner stock", sidePanel()).click();
   await field("Quantité à recevoir Sucre en poudre 1 kg").waitFor();
+
+  await stage("Commandes en attente").click();
+  await waitForText("Reste 1", sidePanel());
+  const [order] = await shop.request("purchases:list", { token });
+  const arrived = order?.items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 1 })) ?? [];
+  await shop.request("purchases:receive", { token, receipt: { purchaseId: order?.id ?? "", items: arrived } });
+  announceNews();
+  await waitForText("Reste 0", sidePanel());
 });
 
 test("cancels an order without ever showing its costs to somebody who may not see them", async () => {

@@ -59,7 +59,9 @@ function Purchases() {
     [purchases, applied, isHistory],
   );
   const opened = useOpenRecord(isList ? shown : purchases, isList ? [applied, isHistory] : null);
-  const { record: selected, open } = opened;
+  const { record, open } = opened;
+  // As it is now: another till may have received what was ordered here.
+  const selected = purchases.find(({ id }) => id === record?.id);
   // A code that was scanned into a quantity has left the entries as they were.
   const isReceiptBegun = selected !== undefined && !areSameEntries(selected, receiptEntries, everythingArrived);
   useLeaveGuard(isBegun(newOrder) || isReceiptBegun, unsavedChangesQuestion(t));
