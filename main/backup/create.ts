@@ -69,8 +69,9 @@ export async function createBackupRecordUnlocked(
 async function makeAndRecord(attempt: Attempt): Promise<BackupPackage> {
   const { storeId, restored } = attempt;
   const neededBytes = restored ? await roomForRestore(restored) : await roomForBackup();
-  const hasRoom = await makeRoom(storeId, neededBytes, { keptId: restored?.backupId });
-  // Whoever restores needs it, and so takes the room that there is.
+  // Whoever restores needs it, and so takes the room that there is and all that older backups can make.
+  const isAnyOfUse = restored !== undefined;
+  const hasRoom = await makeRoom(storeId, neededBytes, { keptId: restored?.backupId, isAnyOfUse });
   if (!hasRoom && !restored) throw new AppError("BACKUP_NO_ROOM", storageTroubles.tight);
   const made = await makePackage(attempt);
   insertRecord(attempt, { status: "CREATED", sizeBytes: totalSizeBytes(made.manifest) });

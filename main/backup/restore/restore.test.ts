@@ -2,20 +2,23 @@ import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } f
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { dayMs } from "../../../shared/days.ts";
 import { changePackagedDatabase } from "../../../test/fixtures/backups.ts";
 import { hasModes, limitDiskRoom, makeNamedPipe, modeOf } from "../../../test/fixtures/file-system.ts";
-import { openSession } from "../../../test/fixtures/users.ts";
+import { giveRootCredentials, openSession } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { withDatabase } from "../../database/connection.ts";
 import { getPromotionCodeCipherKeyPath, loadPromotionCodeKey } from "../../pricing/codes/promotion-code-key.ts";
 import { now } from "../../runtime/clock.ts";
 import { generateSaleReference } from "../../sales/checkout/sale-reference.ts";
+import { runAutomaticBackupIfNeeded } from "../automatic-backup.ts";
 import type { BackupEntry } from "../entry.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
   shop = await openTestShop();
+  giveRootCredentials();
 });
 afterAll(() => shop.close());
 
@@ -131,8 +134,13 @@ test("a restore brings back the data, loses no concurrent write and requires a r
     writeFileSync(inPackage(backup, "..", name, "orvela-pos.db"), "damaged");
   }
   const printed = nextReference();
+  for (let ageDays = 9; ageDays > 0; ageDays--) {
+    shop.setTime(new Date(Date.now() - ageDays * dayMs));
+    await runAutomaticBackupIfNeeded();
+  }
+  shop.setTime(null);
   // Too little for another backup, but a shop may have nothing left to sell with.
-  limitDiskRoom({ freeBytes: 10e6, bytesPerFolder: 0 });
+  limitDiskRoom({ freeBytes: 0, bytesPerFolder: 0 });
 
   const restoring = restore(backup.id, "RESTAURER", token);
   await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(
@@ -161,6 +169,8 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   // One entry is the package itself, the other is the record of the restore.
   const statuses = entries.filter(({ id }) => id === backup.id).map(({ status }) => status);
   expect(statuses.sort()).toEqual(["CREATED", "RESTORED"]);
+  // All that may go went, although it was too little.
+  expect(entries.filter(({ source }) => source === "AUTOMATIC")).toHaveLength(7);
   const preRestore = entries.find(({ source }) => source === "PRE_RESTORE") as BackupEntry;
   expect(preRestore).toMatchObject({ detectedOnDisk: true, canRestore: true });
   // Every write that was reported as saved during the restore is in the pre-restore backup.
