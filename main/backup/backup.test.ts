@@ -276,7 +276,8 @@ test.each([
   if (names) writeFileSync(list, JSON.stringify(names));
   else rmSync(list);
   const packages = Array.from({ length: 31 }, (_, age) => ({ path: path.join(backups(), `day-${age}.backup`) }));
-  for (const [age, { path: folder }] of packages.entries()) {
+  // After a restore the database knows none of those that were made since.
+  for (const [age, { path: folder }] of names ? [] : packages.entries()) {
     const record = { fileName: path.basename(folder), path: folder, createdAt: daysFromNow(-age) };
     getDatabaseClient().insert("BackupRecord", { ...record, status: "CREATED" });
   }

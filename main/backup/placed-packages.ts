@@ -5,7 +5,7 @@ import path from "node:path";
 import { z } from "zod";
 import { readJson } from "../../shared/untrusted.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { durableWriteJson, renameWithTransientRetry } from "../runtime/files.ts";
+import { durableWriteJson, lstatIfExists, renameWithTransientRetry } from "../runtime/files.ts";
 import { getBackupDirectory, getDataDirectory } from "../runtime/profile.ts";
 
 export const keptPackages = 30;
@@ -19,8 +19,9 @@ const folderNumber = (): number => statSync(getBackupDirectory()).ino;
 /** The names in the order in which they were placed, each with the number of the folder in which it lies. */
 function readPlaced(): [string, number][] {
   const { data } = listSchema.safeParse(existsSync(listPath()) && readJson(readFileSync(listPath(), "utf8")));
-  const placed = !data || Array.isArray(data) ? placedByEarlierVersion(data) : Object.entries(data);
   const folder = folderNumber();
+  if (!data || Array.isArray(data)) return placedByEarlierVersion(data).map((name) => [name, folder]);
+  const placed = Object.entries(data);
   if (placed.some(([, itsFolder]) => itsFolder === folder)) return placed;
   // The same folder can get another number, as on a new computer.
   return placed.map(([name, itsFolder]) => [name, isThere(name) ? folder : itsFolder]);
@@ -28,13 +29,15 @@ function readPlaced(): [string, number][] {
 
 const isThere = (name: string) => existsSync(path.join(getBackupDirectory(), name));
 
-/** It kept only so many: what is older has been brought back. Its list, if it had one, was of names in no order. */
-const placedByEarlierVersion = (names: readonly string[] | undefined): [string, number][] =>
+/** It listed the names in no order. Before that it had no list, and kept only so many: what is older has been brought back. */
+const placedByEarlierVersion = (names: readonly string[] | undefined): string[] =>
+  names?.toSorted((one, other) => changedMs(one) - changedMs(other)) ??
   getDatabaseClient()
     .many("BackupRecord", { status: "CREATED" }, { orderBy: { createdAt: "desc" }, take: keptPackages })
-    .filter(({ fileName }) => !names || names.includes(fileName))
-    .map(({ fileName }): [string, number] => [fileName, folderNumber()])
+    .map(({ fileName }) => fileName)
     .reverse();
+
+const changedMs = (name: string) => lstatIfExists(path.join(getBackupDirectory(), name))?.mtimeMs ?? 0;
 
 /** Call it also after old ones were removed: what has gone from its folder is no longer the till's if somebody brings it back. */
 export function notePlaced(...packagePaths: string[]): void {
