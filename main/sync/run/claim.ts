@@ -2,7 +2,7 @@
 // their lease is over the scheduler starts one for them.
 import { randomUUID } from "node:crypto";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { among, is, sql } from "../../database/layer/index.ts";
+import { among, is, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { isStillTrue } from "../access/capture.ts";
@@ -41,41 +41,52 @@ interface Candidate {
   payloadBytes: number;
 }
 
+/** No event waits for those of a later line, or shares a push with them. */
+const lines = [
+  sql`eventType <> ${backupEventType} AND nextRetryAt IS NULL`,
+  // What was set aside, and is due again.
+  sql`eventType <> ${backupEventType} AND nextRetryAt IS NOT NULL`,
+  sql`eventType = ${backupEventType}`,
+];
+
 /** The claimed rows in the order in which they are sent. With `keys`, no other row is taken. */
 export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
-  const db = getDatabaseClient();
-  const rows = boundedPushRows(dueCandidates(keys)).flatMap((candidate) => {
-    const row = db.get("SyncOutbox", { id: candidate.id });
-    if (row.eventType === accessEventType && (mayHoldMovedUsers(row) || holdIfUnsafe(row) || dropOutdated(row))) {
-      return [];
-    }
-    return { id: row.id, ...quarantiningOnRefusal(row, () => protocolMetadata(row, candidate)) };
-  });
+  let rows: ReturnType<typeof sendableRows> = [];
+  for (const line of lines) if (rows.length === 0) rows = sendableRows(line, keys);
   const claimedAt = now();
   const leaseExpiresAt = new Date(claimedAt.getTime() + outboxLeaseMs);
   const claim = { status: "SYNCING", claimedAt, claimToken: randomUUID(), leaseExpiresAt, lastError: null } as const;
   return transaction(() =>
     rows
       .slice(0, pushSize())
-      .map(({ id, ...metadata }) => db.updateOne("SyncOutbox", { id }, { ...metadata, ...claim })),
+      .map(({ id, ...metadata }) => getDatabaseClient().updateOne("SyncOutbox", { id }, { ...metadata, ...claim })),
   );
 }
+
+const sendableRows = (line: Sql, keys: readonly string[] | undefined) =>
+  boundedPushRows(dueCandidates(line, keys)).flatMap((candidate) => {
+    const row = getDatabaseClient().get("SyncOutbox", { id: candidate.id });
+    if (row.eventType === accessEventType && (mayHoldMovedUsers(row) || holdIfUnsafe(row) || dropOutdated(row))) {
+      return [];
+    }
+    return { id: row.id, ...quarantiningOnRefusal(row, () => protocolMetadata(row, candidate)) };
+  });
 
 /**
  * If this workstation breaks after any push, the others must not wait for ever. So records go before those that refer to
  * them, although a later edit has queued them anew, and the chunks of a collection by their number.
  */
-function dueCandidates(keys: readonly string[] | undefined): Candidate[] {
+function dueCandidates(line: Sql, keys: readonly string[] | undefined): Candidate[] {
   const isListed = keys ? sql`+idempotencyKey ${among(keys)}` : sql`TRUE`;
   const candidates: Candidate[] = [];
   for (const type of sendableEventTypes()) {
-    // Backups come last, and no sale shares a push with their megabytes.
-    if (type === backupEventType && candidates.length > 0) break;
     const order = isCollection(type) ? sql`length(aggregateId), aggregateId` : sql`createdAt, id`;
     const rows = getDatabaseClient().query<Candidate>(sql`
-      SELECT id, octet_length(payloadJson) AS payloadBytes FROM ${dueEvents()} AND eventType = ${type} AND ${isListed}
+      SELECT id, octet_length(payloadJson) AS payloadBytes
+      FROM ${dueEvents()} AND eventType = ${type} AND ${line} AND ${isListed}
       ORDER BY ${order} LIMIT ${syncPushBatchSize - candidates.length}`);
     candidates.push(...rows);
+    if (candidates.length === syncPushBatchSize) break;
   }
   return candidates;
 }

@@ -25,7 +25,7 @@ export function recordUnconfirmed(row: OutboxRow, at: Date): void {
   getDatabaseClient().update("SyncOutbox", { id: row.id }, changes);
 }
 
-/** The changes for a claimed row that the cloud did not take. Others pass only the one that is tried later. */
+/** The changes for a claimed row that the cloud did not take. One that is tried later lets all others pass from then on. */
 export function failedAttempt(
   row: OutboxRow,
   at: Date,
@@ -37,7 +37,11 @@ export function failedAttempt(
     ...failure,
     status: retry === "NEVER" ? "QUARANTINED" : "FAILED",
     retryCount,
-    nextRetryAt: retry === "LATER" ? new Date(at.getTime() + exponentialRetryDelayMs(retryCount)) : null,
+    nextRetryAt: {
+      NEXT: row.nextRetryAt,
+      LATER: new Date(at.getTime() + exponentialRetryDelayMs(retryCount)),
+      NEVER: null,
+    }[retry],
     firstFailedAt: row.retryCount === 0 ? at : row.firstFailedAt,
   } as const;
 }

@@ -96,21 +96,12 @@ export function recordFailedPush(run: Run, rows: OutboxRow[], error: unknown): s
   const { failureClass, permanent } = classifySyncFailure(error);
   const isOffline = !permanent && failureClass !== "AUTH";
   return recordFailure(run, error, { phase: "PUSH", sentCount: rows.length, isOffline }, (lastError) => {
-    const culprit = findCulprit(rows);
-    if (!culprit) notePushSize(rows.length / 2);
-    for (const row of rows) recordAttempt(row, { retry: row === culprit ? "LATER" : "NEXT", failureClass, lastError });
+    // Before each push the cloud has answered a pull, so the line is not to blame for four failures.
+    const isSetAside = rows.length === 1 && rows.every(({ retryCount }) => retryCount >= 3);
+    if (!isSetAside) notePushSize(rows.length / 2);
+    const retry = isSetAside ? "LATER" : "NEXT";
+    for (const row of rows) recordAttempt(row, { retry, failureClass, lastError });
   });
-}
-
-/**
- * The event that fails by itself: the only one that was set aside before, or one that is alone at its fourth failure. Before
- * each push the cloud has answered a pull, so the line is not to blame for that many.
- */
-function findCulprit(rows: OutboxRow[]): OutboxRow | undefined {
-  const [suspect, another] = rows.filter(
-    ({ nextRetryAt, retryCount }) => nextRetryAt !== null || (rows.length === 1 && retryCount >= 3),
-  );
-  return another ? undefined : suspect;
 }
 
 /** Returns the text of the first failure. Only an image that is itself unusable is given up. */

@@ -175,7 +175,7 @@ describe("the push", () => {
     queueFact("9");
     for (const minutes of [60, 61]) await pushAt(minutes);
     const untilAlone = ["12345678", "1234", "12", "3456", "34", "3", "45", "4"];
-    expect(pushes).toEqual([...untilAlone, "5", "67", "8", "49", "9"]);
+    expect(pushes).toEqual([...untilAlone, "5", "67", "8", "9", "4"]);
   });
 
   test.each([
