@@ -31,8 +31,9 @@ export async function applyPromotionCode(till: Till, typed: string): Promise<voi
   const { t, token } = till;
   const { lines, customerId, clientRequestId, promotionCode: applied } = state.ticket;
   const code = typed.trim();
-  // Another code that is being typed stays in the field.
-  till.set({ promotionCodeInput: isCodeOpen(state) ? state.promotionCodeInput : code, promotionFeedback: null });
+  // Another code that is being typed stays in the field, unless this one has to wait there for its article.
+  const staysTyped = lines.length > 0 && isCodeOpen(state);
+  till.set({ promotionCodeInput: staysTyped ? state.promotionCodeInput : code, promotionFeedback: null });
   /** Also by a toast, since the panel is closed, or was never open. */
   function report(message: string, tone: "good" | "bad" = "bad") {
     till.set({ promotionFeedback: { code, tone, message } });

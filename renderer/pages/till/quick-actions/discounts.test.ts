@@ -65,7 +65,8 @@ test("a coupon that is scanned among the articles is taken for the ticket, or th
     await vi.waitFor(() => expect(notify.mock.lastCall?.[0]).toMatch(message));
   };
   const [small, large] = [await addCoupon(shop, 200), await addCoupon(shop, 300, { minCartSubtotal: "5000" })];
-  await scanned(small, /^Ajoutez au moins un article/);
+  for (const code of [large, small]) await scanned(code, /^Ajoutez au moins un article/);
+  await vi.waitFor(() => expect(unconfirmedText(till)).toContain(small));
   await scan(till, addProduct(1000));
   await scanned(small, /appliqué · 200/);
   await quoted(till);
