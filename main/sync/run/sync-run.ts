@@ -139,7 +139,8 @@ async function uploadAndPush(run: Run, claimed: OutboxRow[], before: Received): 
       ? await pushAndPull(run, ready, before).catch((error) => resultOf(recordFailedPush(run, ready, error)))
       : null;
   if (result && failed.length === 0) return result;
-  return resultOf(recordFailedUploads(run, failed), { pulledCount: result?.pulledCount ?? 0 });
+  const { sentCount = 0, pulledCount = 0 } = result ?? {};
+  return resultOf(recordFailedUploads(run, failed), { sentCount, pulledCount });
 }
 
 /** A pull that fails after the push does not undo it: the run goes on and reports both. */
