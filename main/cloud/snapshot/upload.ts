@@ -35,14 +35,14 @@ export async function catchUpWithRevision(revision: bigint): Promise<void> {
  * they were merged with a change of another workstation.
  */
 export async function uploadEvents(keys: readonly string[]): Promise<{ replacedCount: number }> {
-  getDatabaseClient().run(
-    sql`UPDATE SyncOutbox SET nextRetryAt = NULL WHERE status = 'FAILED' AND +idempotencyKey ${among(keys)}`,
-  );
   let open = unconfirmedRows(keys);
   for (let pass = 0; pass < keys.length + 5; pass++) {
-    const batch = open.filter(mayBeClaimed).slice(0, syncPushBatchSize);
+    const batch = keysOf(open.filter(mayBeClaimed).slice(0, syncPushBatchSize));
     if (batch.length === 0) break;
-    const run = await syncNowFromScheduler({ materializeSnapshots: false, outboxIdempotencyKeys: keysOf(batch) });
+    getDatabaseClient().run(
+      sql`UPDATE SyncOutbox SET nextRetryAt = NULL WHERE status = 'FAILED' AND +idempotencyKey ${among(batch)}`,
+    );
+    const run = await syncNowFromScheduler({ materializeSnapshots: false, outboxIdempotencyKeys: batch });
     open = unconfirmedRows(keysOf(open));
     if (!run.success && run.sentCount === 0) throw uploadFailed(firstError(open) ?? run.message);
   }
