@@ -125,12 +125,23 @@ function isTaken(target: Element, code: string): boolean {
   const field = isTouchTarget(target) && isWritable(target) ? target : null;
   const use = field?.dataset.codes;
   if (field && (use === "take" || use === "replace")) replaceText(field, code);
-  else if (field && use === "keep") replaceSelection(field, code);
+  else if (field && use === "keep") keepCode(field, code);
   else if (!isUsedByPage(target, code)) {
     if (!field || !isForWords(field)) return false;
     replaceSelection(field, code);
   }
   return true;
+}
+
+const keptCodes = new WeakMap<TouchField, string>();
+
+/** Writes the code behind the words that were typed, in the place of the one that was scanned there just before. */
+function keepCode(field: TouchField, code: string): void {
+  const { text, start, end } = writtenText(field);
+  const last = keptCodes.get(field) ?? "";
+  if (text.slice(0, start).endsWith(last)) field.setSelectionRange(start - last.length, end);
+  replaceSelection(field, code);
+  keptCodes.set(field, code);
 }
 
 function replaceText(field: TouchField, code: string): void {

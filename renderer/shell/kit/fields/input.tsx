@@ -44,7 +44,7 @@ export interface TypingProps {
  * What becomes of a code that is scanned into a field:
  * - "take": it takes the place of the text, and the field acts on it, as a search does.
  * - "replace": it takes the place of the text, which is another barcode or user name.
- * - "keep": it stays behind the words that were typed, as in a `ReferenceField`.
+ * - "keep": it stays behind the words that were typed, until the next one is scanned, as in a `ReferenceField`.
  * - "offer": the page may use it. Where it doesn't, a text keeps it; a number or a date gets its former content back.
  * - "refuse": the same for a text in which no code makes sense.
  */
