@@ -41,13 +41,11 @@ interface Candidate {
   payloadBytes: number;
 }
 
-/** No event waits for those of a later line, or shares a push with them. */
-const lines = [
-  sql`eventType <> ${backupEventType} AND nextRetryAt IS NULL`,
-  // What was set aside, and is due again.
-  sql`eventType <> ${backupEventType} AND nextRetryAt IS NOT NULL`,
-  sql`eventType = ${backupEventType}`,
-];
+/** Backups come last, and no sale shares a push with their megabytes. */
+const lines = [sql`eventType <> ${backupEventType}`, sql`eventType = ${backupEventType}`];
+
+/** What was set aside, and is due again, is the first to stay behind when a push takes fewer events. */
+const turns = [sql`nextRetryAt IS NULL`, sql`nextRetryAt IS NOT NULL`];
 
 /** The claimed rows in the order in which they are sent. With `keys`, no other row is taken. */
 export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
@@ -79,14 +77,16 @@ const sendableRows = (line: Sql, keys: readonly string[] | undefined) =>
 function dueCandidates(line: Sql, keys: readonly string[] | undefined): Candidate[] {
   const isListed = keys ? sql`+idempotencyKey ${among(keys)}` : sql`TRUE`;
   const candidates: Candidate[] = [];
-  for (const type of sendableEventTypes()) {
-    const order = isCollection(type) ? sql`length(aggregateId), aggregateId` : sql`createdAt, id`;
-    const rows = getDatabaseClient().query<Candidate>(sql`
-      SELECT id, octet_length(payloadJson) AS payloadBytes
-      FROM ${dueEvents()} AND eventType = ${type} AND ${line} AND ${isListed}
-      ORDER BY ${order} LIMIT ${syncPushBatchSize - candidates.length}`);
-    candidates.push(...rows);
-    if (candidates.length === syncPushBatchSize) break;
+  for (const turn of turns) {
+    for (const type of sendableEventTypes()) {
+      const order = isCollection(type) ? sql`length(aggregateId), aggregateId` : sql`createdAt, id`;
+      const rows = getDatabaseClient().query<Candidate>(sql`
+        SELECT id, octet_length(payloadJson) AS payloadBytes
+        FROM ${dueEvents()} AND eventType = ${type} AND ${line} AND ${turn} AND ${isListed}
+        ORDER BY ${order} LIMIT ${syncPushBatchSize - candidates.length}`);
+      candidates.push(...rows);
+      if (candidates.length === syncPushBatchSize) return candidates;
+    }
   }
   return candidates;
 }

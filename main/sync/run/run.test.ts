@@ -173,9 +173,9 @@ describe("the push", () => {
     for (const id of "12345678") queueFact(id);
     for (let minutes = 1; minutes <= 11; minutes++) await pushAt(minutes);
     queueFact("9");
-    for (const minutes of [60, 61]) await pushAt(minutes);
+    for (const minutes of [60, 61, 62]) await pushAt(minutes);
     const untilAlone = ["12345678", "1234", "12", "3456", "34", "3", "45", "4"];
-    expect(pushes).toEqual([...untilAlone, "5", "67", "8", "9", "4"]);
+    expect(pushes).toEqual([...untilAlone, "5", "67", "8", "94", "9", "4"]);
   });
 
   test.each([
@@ -238,6 +238,10 @@ describe("the push", () => {
       remoteEventId: theirs.cloudEventId,
       remotePayloadJson: JSON.stringify({ conflictReason: "AGGREGATE_VERSION", payloadHash: theirs.payloadHash }),
     });
+    // Whoever synchronises by hand once a day has always something new to send.
+    queueFact("3");
+    await sync();
+    expect(rows.map((row) => reread(row).status)).toEqual(["CONFLICT", "SYNCED", "SYNCED"]);
   });
 
   test("sends a state again when the cloud knows its key from an older version", async () => {
