@@ -137,7 +137,23 @@ test("the next quantity is typed while the last one is still being booked", asyn
   await waitForToast("Approvisionnement enregistré.");
   await page.keyboard.type("4");
   expect(await field("Quantité à ajouter").inputValue()).toBe("24");
-  expect(await page.getByText("la quantité saisie n’a pas été enregistrée").count()).toBe(0);
+  const notRecorded = page.getByText("la quantité saisie n’a pas été enregistrée");
+  expect(await notRecorded.count()).toBe(0);
+
+  // One that can't be sent yet is not lost without a word.
+  const releaseSecond = holdReplies("stock:supply");
+  await expect.poll(async () => (await outcome())[1]).toBe("+24");
+  await page.keyboard.press("Enter");
+  await scan(sugar?.barcode ?? "");
+  await waitForText("Sucre en poudre 1 kg", panel());
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
+  await page.keyboard.type("6");
+  await page.keyboard.press("Enter");
+  await scan(butter?.barcode ?? "");
+  await waitForToast("Sucre en poudre 1 kg : la quantité saisie n’a pas été enregistrée.");
+  expect(await notRecorded.count()).toBe(1);
+  releaseSecond();
+  await expect.poll(() => productNamed("Beurre 200 g").stockQuantity).toBe((butter?.stockQuantity ?? 0) + 24);
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {

@@ -63,20 +63,20 @@ export function TargetPanel({
   const [form, setForm] = useState<StockChangeForm>({ mode: "SUPPLY", ...untyped });
   const changed = writableTarget(target, variantKey, targets);
   const change = useStockChange(changed, form, failure);
-  const key = target?.key;
-  const typedFor = useRef({ key, product: "", difference: null as number | null });
+  const typedFor = useRef({ key: changed?.key, product: "", difference: null as number | null });
   const notify = useToast();
+  const key = target?.key;
   const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
     const { product, difference } = typedFor.current;
-    // A count that was right leaves nothing to record, and what is on its way is recorded.
-    if (difference !== 0 && !change.isSaving) notify(t("inventory.toasts.notRecorded", { product }), "bad");
+    // A count that was right leaves nothing to record.
+    if (difference !== 0) notify(t("inventory.toasts.notRecorded", { product }), "bad");
     setForm({ ...form, amount: "" });
   });
   useEffect(() => (key ? () => dropAmount() : undefined), [key]);
   // `dropAmount` runs before this, and so still finds the target that the amount was typed for.
   useEffect(() => {
-    typedFor.current = { key, product: target?.label ?? "", difference: change.difference };
+    typedFor.current = { key: changed?.key, product: target?.label ?? "", difference: change.difference };
   });
   if (!target) return <NoTarget />;
 
@@ -86,12 +86,16 @@ export function TargetPanel({
   const canSend = change.canSend && change.after !== null;
   const setMode = (mode: ChangeMode) => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" });
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
-  const submit = () =>
-    change.send(() => {
-      // The next article may have been chosen meanwhile, and its quantity typed.
-      if (typedFor.current.key === key) setForm((now) => ({ ...now, ...untyped }));
-      onChanged();
-    });
+  /** The form is free for the next article at once. After a refusal it has again what was typed, unless somebody has gone on. */
+  async function submit() {
+    if (!canSend || change.isSaving) return;
+    const emptied = { ...form, ...untyped };
+    setForm(emptied);
+    const isRecorded = await change.send(onChanged);
+    if (isRecorded) return;
+    if (typedFor.current.key === changed?.key) setForm((now) => (now === emptied ? form : now));
+    else notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
+  }
 
   return (
     <Card as="form" aria-label={t("inventory.selected.title")} onSubmit={submitOnly(submit)}>

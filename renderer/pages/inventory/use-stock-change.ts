@@ -29,11 +29,11 @@ export function useStockChange(target: InventoryTarget | undefined, form: StockC
   const preview = previewChange(form, stock, t);
   const canSend = target !== undefined && isAllowed && preview.isComplete;
 
-  async function send(onSent: () => void) {
+  async function send(onSent: () => void): Promise<boolean> {
     const { amount } = preview;
-    if (!canSend || amount === null) return;
+    if (!canSend || amount === null) return false;
     const done = t(form.mode === "SUPPLY" ? "inventory.toasts.supplied" : "inventory.toasts.adjusted");
-    await saving.run(
+    return saving.run(
       async () => {
         await sendChange(token, target, form, amount);
         onSent();
