@@ -9,6 +9,7 @@ import type { CloudDevice } from "../../../test/cloud/store.ts";
 import { auditedAs } from "../../../test/fixtures/audit.ts";
 import { pngDataUrl } from "../../../test/fixtures/images.ts";
 import { storeId } from "../../../test/fixtures/products.ts";
+import { insertOutboxRow } from "../../../test/fixtures/sync-rows.ts";
 import { addRole, addUser, addUserWith } from "../../../test/fixtures/users.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -158,6 +159,19 @@ describe("generating", () => {
     await syncNowFromScheduler();
     notePushSize(1);
     expect(await newCode()).toMatchObject({ status: "ACTIVE" });
+  });
+
+  test("is not held up by a backup on its way to the cloud when it has to be refused", async () => {
+    for (let chunk = 0; chunk < 60; chunk++) {
+      insertOutboxRow({ eventType: "CLOUD_BACKUP_CHUNK_V1", aggregateType: "CloudBackup", aggregateId: `${chunk}` });
+    }
+    notePushSize(1);
+    cloud.failNext(
+      "/sync/bootstrap/checkpoint",
+      changingReply(() => ({ baseRevision: "999" })),
+    );
+    await expect(generate()).rejects.toThrow("CLOUD_BOOTSTRAP_UPLOAD_FAILED");
+    expect(db().count("SyncOutbox", { aggregateType: "CloudBackup", status: "PENDING" })).toBeGreaterThan(0);
   });
 });
 

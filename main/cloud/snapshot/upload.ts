@@ -5,12 +5,18 @@ import { among, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { ensureLocalSettings } from "../../sync/connection/settings.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
+import { backupEventType } from "../../sync/media/backup-transfer.ts";
+import { unsentEvents } from "../../sync/queue/due-rows.ts";
 import type { OutboxRow } from "../../sync/queue/rows.ts";
 import { syncPushBatchSize } from "../../sync/run/claim.ts";
 import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
 
-/** Runs in which the cloud takes something don't count: what was received can wait for events that are still in the outbox. */
+/** More only while the cloud takes something: what was received can wait for events that are still in the outbox. */
 const maxCatchUpRuns = 3;
+
+/** Nothing that was received waits for a backup, which can take an hour. */
+const hasEventsToSend = (): boolean =>
+  getDatabaseClient().countFrom(sql`${unsentEvents} AND eventType <> ${backupEventType}`) > 0;
 
 const uploadFailed = (message: string) => new AppError("CLOUD_BOOTSTRAP_UPLOAD_FAILED", message);
 
@@ -23,9 +29,10 @@ export const uploadIncomplete = (count: number) =>
 /** The new workstation never reads the journal up to this revision, so the snapshot must hold all of it. */
 export async function catchUpWithRevision(revision: bigint): Promise<void> {
   for (let run = 1; ; run++) {
+    const hadEventsToSend = hasEventsToSend();
     const { success, message, sentCount } = await syncNowFromScheduler();
     if ((parseRevision(ensureLocalSettings().appliedRevision) ?? 0n) >= revision) return;
-    if (run < maxCatchUpRuns || sentCount > 0) continue;
+    if (run < maxCatchUpRuns || (hadEventsToSend && sentCount > 0)) continue;
     throw uploadFailed(success ? "Des événements reçus du Cloud ne sont pas encore appliqués sur ce poste." : message);
   }
 }
