@@ -135,11 +135,11 @@ function isTaken(target: Element, code: string): boolean {
 
 const keptCodes = new WeakMap<TouchField, string>();
 
-/** Writes the code behind the words that were typed, in the place of the one that was scanned there just before. */
+/** Writes the code behind the words, in the place of the one that was scanned there just before, or of itself. */
 function keepCode(field: TouchField, code: string): void {
   const { text, start, end } = writtenText(field);
-  const last = keptCodes.get(field) ?? "";
-  if (text.slice(0, start).endsWith(last)) field.setSelectionRange(start - last.length, end);
+  const standing = [code, keptCodes.get(field) ?? ""].find((one) => text.slice(0, start).endsWith(one)) ?? "";
+  field.setSelectionRange(start - standing.length, end);
   replaceSelection(field, code);
   keptCodes.set(field, code);
 }
