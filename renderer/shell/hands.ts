@@ -32,10 +32,13 @@ export function watchHands(): () => void {
 
 function noteField(event: Event): void {
   const target = event.target as Element;
-  // The touch keyboard types into the field that was pressed before.
-  if (target.closest(".keyboard")) return;
-  const asks = event instanceof KeyboardEvent && /^(Enter|Tab|Escape|F\d+)$/.test(event.key);
-  fieldInUse = target.matches("input, select, textarea") && !asks ? target : null;
+  // The touch keyboard types into the field that has the focus, and its ✓ asks as Enter does.
+  const field = target.closest(".keyboard") ? document.activeElement : target;
+  const asks =
+    event instanceof KeyboardEvent
+      ? /^(Enter|Tab|Escape|F\d+)$/.test(event.key)
+      : target.closest(".keyboard .ok") !== null;
+  fieldInUse = field?.matches("input, select, textarea") && !asks ? field : null;
   // Tab has led on into the next field, unless it came from a scanner.
   if (event instanceof KeyboardEvent && event.key === "Tab")
     setTimeout(() => {

@@ -4,7 +4,19 @@ import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { configurePeripherals } from "../fixtures/printers.ts";
 import { addCoupon } from "../fixtures/promotion-form.ts";
-import { button, dialog, expectText, field, goTo, holdReplies, page, pressKeys, scan, waitForToast } from "./page.ts";
+import {
+  button,
+  dialog,
+  expectText,
+  field,
+  goTo,
+  holdReplies,
+  page,
+  pressKeys,
+  scan,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
 import {
   completedSale,
   countSales,
@@ -167,9 +179,22 @@ test("a customer who was entered is on the ticket, whatever is done before the a
   }
 });
 
-test("a late answer opens what a finger has asked for, as the focus returns to the scan field by itself", async () => {
+test("a late answer opens what a finger has asked for, unless the finger has gone on typing", async () => {
   await openTill({ touch: true });
   await scannerIs("prêt");
+  const openKeyboard = button("Ouvrir le clavier tactile pour saisir un code-barres");
+  await openKeyboard.tap();
+  const releaseFirst = holdReplies("products:resolveScan");
+  await pressKeys("R", "I", "✓");
+  await openKeyboard.tap();
+  await pressKeys("H");
+  releaseFirst();
+  await waitForText(/^RI$/);
+  await pressKeys("U");
+  expect(await scanField().inputValue()).toBe("HU");
+  await press("Escape");
+
+  // The focus returns to the scan field by itself.
   const releaseSearch = holdReplies("products:resolveScan");
   await scanField().fill("ri");
   await button("Rechercher").tap();
