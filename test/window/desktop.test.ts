@@ -2,6 +2,7 @@
 
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
+import { setTimeout } from "node:timers/promises";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
@@ -195,10 +196,11 @@ test("the interface loads again when it asks to, and after a crash by the browse
     const session = await page.context().newCDPSession(page);
     session.send("Page.crash").catch(() => {});
     await page.waitForEvent("crash");
-    await eventually(() => {
-      keyboard.press(...way);
-      return ready.length > 0;
-    });
+    // The browser's notice comes a moment after the crash. Whoever sees it presses more than once.
+    while (ready.length === 0) {
+      for (const _ of "123") keyboard.press(...way);
+      await setTimeout(1000);
+    }
     await driver.close();
     await attachDriver();
     expect(await page.innerText("h1")).toBe("Bonjour");

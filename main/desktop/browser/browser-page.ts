@@ -22,6 +22,7 @@ export type AnswerPage = (address: string) => Promise<PageResponse | "pass" | nu
 const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
 
 /** Where a window finds the document that the service shows in it. */
+const recoveryRestMs = 300;
 const documentOrigin = "https://document.orvela-pos.local";
 
 /** The reason of a load that another one has replaced. */
@@ -44,7 +45,10 @@ export class BrowserPage {
   #isLeaving = false;
   #lastLoad = 0;
   /** What may load next. Any other document, such as a reload by the user, would end the running work. */
-  #expected: "nothing" | "document" | "recovery" = "nothing";
+  #expected: "nothing" | "document" = "nothing";
+  /** True until another document has come. */
+  #isCrashed = false;
+  #recovery: NodeJS.Timeout | undefined;
   /** What `loadDocument` shows. It is not part of the address, because the browser keeps a history of addresses. */
   #document = "";
 
@@ -65,14 +69,17 @@ export class BrowserPage {
       this.#loads.emit();
     });
     this.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === this.id) this.#isEmpty = frame.url.startsWith("data:");
+      if (frame.id !== this.id) return;
+      this.#isEmpty = frame.url.startsWith("data:");
+      this.#isCrashed = false;
+      clearTimeout(this.#recovery);
     });
     this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
       if (frameId === this.id && reason === "reload") this.#expected = "document";
     });
     // The browser then offers its user to load the page again.
     this.on("Inspector.targetCrashed", () => {
-      this.#expected = "recovery";
+      this.#isCrashed = true;
     });
     // Without a history, nothing leads back to another page.
     for (const event of ["Page.frameNavigated", "Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
@@ -95,13 +102,13 @@ export class BrowserPage {
     this.#prepared = Promise.allSettled([this.#prepared, preparation]);
   }
 
-  /**
-   * Answers the browser's request for the window's next document. After a crash its user may ask for it several times: a
-   * second document on its way would make the page crash again.
-   */
+  /** Answers the browser's request for the window's next document. */
   async answerDocument(address: string, answer: AnswerPage): ReturnType<AnswerPage> {
     await this.#prepared;
-    if (this.#expected === "nothing") return null;
+    if (this.#expected === "nothing") {
+      this.recover();
+      return null;
+    }
     const isOwn = new URL(address).origin === documentOrigin;
     const response = isOwn ? htmlPage(this.#document) : await answer(address);
     if (response) this.#expected = "nothing";
@@ -155,11 +162,17 @@ export class BrowserPage {
     return { errorText: replacedLoad };
   }
 
-  /** Loads a crashed page again, once the user has left the browser's notice in another way than by its button. */
+  /**
+   * Loads a crashed page again, once its user has asked for it in any way. It waits until they have stopped: each press of F5
+   * ends the load before, and a second document on its way would make the page crash again.
+   */
   recover(): void {
-    if (this.#expected !== "recovery") return;
-    this.#expected = "document";
-    this.sendAndForget("Page.reload");
+    if (!this.#isCrashed) return;
+    clearTimeout(this.#recovery);
+    this.#recovery = setTimeout(() => {
+      this.#expected = "document";
+      this.sendAndForget("Page.reload");
+    }, recoveryRestMs);
   }
 
   #nextLoad(): Promise<void> {

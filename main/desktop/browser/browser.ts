@@ -221,7 +221,6 @@ export class Browser {
     const response = await answered.catch(() => null);
     // The page may have closed meanwhile.
     await this.#respond(requestId, response).catch(() => {});
-    page?.recover();
   }
 
   #respond(requestId: string, response: PageResponse | "pass" | null): Promise<void> {
