@@ -165,6 +165,7 @@ describe("generating", () => {
     for (let chunk = 0; chunk < 60; chunk++) {
       insertOutboxRow({ eventType: "CLOUD_BACKUP_CHUNK_V1", aggregateType: "CloudBackup", aggregateId: `${chunk}` });
     }
+    insertOutboxRow({ status: "FAILED", nextRetryAt: new Date(Date.now() + 1_800_000) });
     notePushSize(1);
     cloud.failNext(
       "/sync/bootstrap/checkpoint",

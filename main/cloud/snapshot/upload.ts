@@ -6,7 +6,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { ensureLocalSettings } from "../../sync/connection/settings.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
 import { backupEventType } from "../../sync/media/backup-transfer.ts";
-import { unsentEvents } from "../../sync/queue/due-rows.ts";
+import { dueEvents, sendableEventTypes } from "../../sync/queue/due-rows.ts";
 import type { OutboxRow } from "../../sync/queue/rows.ts";
 import { syncPushBatchSize } from "../../sync/run/claim.ts";
 import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
@@ -14,9 +14,11 @@ import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
 /** More only while the cloud takes something: what was received can wait for events that are still in the outbox. */
 const maxCatchUpRuns = 3;
 
-/** Nothing that was received waits for a backup, which can take an hour. */
-const hasEventsToSend = (): boolean =>
-  getDatabaseClient().countFrom(sql`${unsentEvents} AND eventType <> ${backupEventType}`) > 0;
+/** Whether the next push takes anything but a backup. Nothing that was received waits for those, which can take an hour. */
+function hasEventsToSend(): boolean {
+  const types = sendableEventTypes().filter((type) => type !== backupEventType);
+  return getDatabaseClient().countFrom(sql`${dueEvents()} AND eventType ${among(types)}`) > 0;
+}
 
 const uploadFailed = (message: string) => new AppError("CLOUD_BOOTSTRAP_UPLOAD_FAILED", message);
 
