@@ -12,7 +12,9 @@ import {
   download,
   errorLine,
   field,
+  goTo,
   holdReplies,
+  intercept,
   isUncovered,
   openSignedInPage,
   page,
@@ -154,6 +156,17 @@ test("the next quantity is typed while the last one is still being booked", asyn
   expect(await notRecorded.count()).toBe(1);
   releaseSecond();
   await expect.poll(() => productNamed("Beurre 200 g").stockQuantity).toBe((butter?.stockQuantity ?? 0) + 24);
+
+  // Nor is one that is refused once the page has been left.
+  await field("Quantité à ajouter").fill("5");
+  await expect.poll(async () => (await outcome())[1]).toBe("+5");
+  const left = Promise.withResolvers<void>();
+  intercept("stock:supply", () => left.promise.then(() => ({ refusal: "FORBIDDEN: Accès refusé." })));
+  await page.keyboard.press("Enter");
+  await goTo("/customers");
+  await panel().waitFor({ state: "detached" });
+  left.resolve();
+  await waitForToast("Beurre 200 g : la quantité saisie n’a pas été enregistrée.");
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {

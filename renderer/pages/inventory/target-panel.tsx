@@ -4,6 +4,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import {
   Button,
   Card,
@@ -65,6 +66,7 @@ export function TargetPanel({
   const change = useStockChange(changed, form, failure);
   const typedFor = useRef({ key: changed?.key, product: "", difference: null as number | null });
   const notify = useToast();
+  const isMounted = useIsMounted();
   const key = target?.key;
   const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
@@ -93,7 +95,7 @@ export function TargetPanel({
     setForm(emptied);
     const isRecorded = await change.send(onChanged);
     if (isRecorded) return;
-    if (typedFor.current.key === changed?.key) setForm((now) => (now === emptied ? form : now));
+    if (isMounted() && typedFor.current.key === changed?.key) setForm((now) => (now === emptied ? form : now));
     else notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
   }
 
