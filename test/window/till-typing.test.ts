@@ -156,8 +156,9 @@ test("a late answer cuts off no discount that is being typed", async () => {
 
 test("a customer who was entered is on the ticket, whatever is done before the answer", async () => {
   const { id: awa } = insertCustomer({ name: "Awa Agossou" });
-  await openTill();
+  await openTill({ touch: true });
   for (const [goOn, customerId] of [
+    [() => button("Fermer le clavier tactile").click(), awa],
     [() => scan("HUILE"), awa],
     [() => discounts().click(), awa],
     [() => type("x"), null],
