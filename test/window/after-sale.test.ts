@@ -451,7 +451,7 @@ test("settles the credit of the customer whom the last search has found", async 
   expect(await button("Enregistrer le règlement").isDisabled()).toBe(true);
   await field("Montant").fill("12,5");
   await field("Référence").fill("Virement TX11223344");
-  for (const code of ["TX11223344", "TX99887766", "TX99887766"]) await scan(code);
+  for (const code of ["TX11223344", "00TX99887766", "TX99887766", "TX99887766"]) await scan(code);
   await field("Note", dialog()).fill("Acompte");
   await button("Enregistrer le règlement").click();
   await waitForText("Crédit réduit", sidePanel());

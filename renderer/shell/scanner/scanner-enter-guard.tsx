@@ -138,8 +138,9 @@ const keptCodes = new WeakMap<TouchField, string>();
 /** Writes the code behind the words, in the place of the one that was scanned there just before, or of itself. */
 function keepCode(field: TouchField, code: string): void {
   const { text, start, end } = writtenText(field);
-  const standing = [code, keptCodes.get(field) ?? ""].find((one) => text.slice(0, start).endsWith(one)) ?? "";
-  field.setSelectionRange(start - standing.length, end);
+  const standing = [code, keptCodes.get(field) ?? ""].filter((one) => text.slice(0, start).endsWith(one));
+  // One of them may end with the other.
+  field.setSelectionRange(start - Math.max(0, ...standing.map(({ length }) => length)), end);
   replaceSelection(field, code);
   keptCodes.set(field, code);
 }
