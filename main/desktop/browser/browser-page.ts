@@ -21,8 +21,9 @@ export type AnswerPage = (address: string) => Promise<PageResponse | "pass" | nu
 
 const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
 
-/** Where a window finds the document that the service shows in it. */
 const recoveryRestMs = 300;
+
+/** Where a window finds the document that the service shows in it. */
 const documentOrigin = "https://document.orvela-pos.local";
 
 /** The reason of a load that another one has replaced. */
