@@ -187,6 +187,8 @@ test("a late answer opens what a finger has asked for, unless the finger has gon
   await openKeyboard.tap();
   const releaseFirst = holdReplies("products:resolveScan");
   await pressKeys("R", "I", "✓");
+  // Sooner, it would be the second half of a double tap.
+  await handTakesScanner();
   await openKeyboard.tap();
   await pressKeys("H");
   releaseFirst();
