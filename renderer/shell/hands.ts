@@ -32,8 +32,10 @@ export function watchHands(): () => void {
 
 function noteField(event: Event): void {
   const target = event.target as Element;
-  // The keys of the touch keyboard type into the field that has the focus, and its ✓ asks as Enter does.
-  const field = target.closest(".keyboard .keys") ? document.activeElement : target;
+  // To close the touch keyboard by its ✕ is neither to type nor to ask.
+  if (target.closest(".keyboard > header")) return;
+  // The touch keyboard types into the field that has the focus, and its ✓ asks as Enter does.
+  const field = target.closest(".keyboard") ? document.activeElement : target;
   const asks =
     event instanceof KeyboardEvent
       ? /^(Enter|Tab|Escape|F\d+)$/.test(event.key)

@@ -157,11 +157,12 @@ test("a late answer cuts off no discount that is being typed", async () => {
 test("a customer who was entered is on the ticket, whatever is done before the answer", async () => {
   const { id: awa } = insertCustomer({ name: "Awa Agossou" });
   await openTill({ touch: true });
+  const closeKeyboard = () => button("Fermer le clavier tactile").click();
   for (const [goOn, customerId] of [
-    [() => button("Fermer le clavier tactile").click(), awa],
+    [closeKeyboard, awa],
     [() => scan("HUILE"), awa],
     [() => discounts().click(), awa],
-    [() => type("x"), null],
+    [() => type("x").then(closeKeyboard), null],
   ] as const) {
     await scanAll("RIZ");
     await expectTicket("1 Riz");
