@@ -161,9 +161,10 @@ describe("generating", () => {
     expect(await newCode()).toMatchObject({ status: "ACTIVE" });
   });
 
-  test("is not held up by a backup on its way to the cloud when it has to be refused", async () => {
+  test("is not held up by a backup or an audit log on its way to the cloud when it has to be refused", async () => {
     for (let chunk = 0; chunk < 60; chunk++) {
       insertOutboxRow({ eventType: "CLOUD_BACKUP_CHUNK_V1", aggregateType: "CloudBackup", aggregateId: `${chunk}` });
+      insertOutboxRow({ eventType: "AUDIT_LOG_APPENDED_V1", aggregateType: "AuditLog", aggregateId: `${chunk}` });
     }
     insertOutboxRow({ status: "FAILED", nextRetryAt: new Date(Date.now() + 1_800_000) });
     notePushSize(1);
@@ -172,7 +173,9 @@ describe("generating", () => {
       changingReply(() => ({ baseRevision: "999" })),
     );
     await expect(generate()).rejects.toThrow("CLOUD_BOOTSTRAP_UPLOAD_FAILED");
-    expect(db().count("SyncOutbox", { aggregateType: "CloudBackup", status: "PENDING" })).toBeGreaterThan(0);
+    for (const aggregateType of ["CloudBackup", "AuditLog"]) {
+      expect(db().count("SyncOutbox", { aggregateType, status: "PENDING" })).toBeGreaterThan(0);
+    }
   });
 });
 

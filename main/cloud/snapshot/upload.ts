@@ -4,6 +4,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { ensureLocalSettings } from "../../sync/connection/settings.ts";
+import { requiresAggregateConcurrency } from "../../sync/contract/event-types.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
 import { backupEventType } from "../../sync/media/backup-transfer.ts";
 import { dueEvents, sendableEventTypes } from "../../sync/queue/due-rows.ts";
@@ -14,9 +15,9 @@ import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
 /** More only while the cloud takes something: what was received can wait for events that are still in the outbox. */
 const maxCatchUpRuns = 3;
 
-/** Whether the next push takes anything but a backup. Nothing that was received waits for those, which can take an hour. */
-function hasEventsToSend(): boolean {
-  const types = sendableEventTypes().filter((type) => type !== backupEventType);
+/** Whether a push takes a state that something received can wait for. Nothing waits for facts, nor for a backup. */
+function hasStatesToSend(): boolean {
+  const types = sendableEventTypes().filter((type) => requiresAggregateConcurrency(type) && type !== backupEventType);
   return getDatabaseClient().countFrom(sql`${dueEvents()} AND eventType ${among(types)}`) > 0;
 }
 
@@ -31,10 +32,10 @@ export const uploadIncomplete = (count: number) =>
 /** The new workstation never reads the journal up to this revision, so the snapshot must hold all of it. */
 export async function catchUpWithRevision(revision: bigint): Promise<void> {
   for (let run = 1; ; run++) {
-    const hadEventsToSend = hasEventsToSend();
+    const hadStatesToSend = hasStatesToSend();
     const { success, message, sentCount } = await syncNowFromScheduler();
     if ((parseRevision(ensureLocalSettings().appliedRevision) ?? 0n) >= revision) return;
-    if (run < maxCatchUpRuns || (hadEventsToSend && sentCount > 0)) continue;
+    if (run < maxCatchUpRuns || (hadStatesToSend && sentCount > 0)) continue;
     throw uploadFailed(success ? "Des événements reçus du Cloud ne sont pas encore appliqués sur ce poste." : message);
   }
 }
