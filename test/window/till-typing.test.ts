@@ -163,6 +163,7 @@ test("a customer who was entered is on the ticket, whatever is done before the a
     [() => scan("HUILE"), awa],
     [() => discounts().click(), awa],
     [() => type("x").then(closeKeyboard), null],
+    [() => field("Recherche clients").click().then(closeKeyboard), awa],
   ] as const) {
     await scanAll("RIZ");
     await expectTicket("1 Riz");

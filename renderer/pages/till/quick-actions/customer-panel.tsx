@@ -116,6 +116,7 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
   /** Enter chooses the only customer whom the text names. A scanned code that belongs to nobody is the next article's. */
   async function takeText(field: HTMLInputElement, typed: string, isScanned: boolean) {
     const { clientRequestId } = till.get().ticket;
+    const isOtherSought = () => hasGoneOn() && document.activeElement === field && field.value.trim() !== typed;
     try {
       const found = await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
       const only = onlyCustomerNamedBy(typed, found);
@@ -124,7 +125,7 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
       if (ticket.clientRequestId !== clientRequestId) return;
       if (isScanned && found.length === 0) {
         if (submitScannerValue(till, typed)) setText((current) => (current.trim() === typed ? "" : current));
-      } else if (ticket.customerId !== null || (hasGoneOn() && document.activeElement === field)) return;
+      } else if (ticket.customerId !== null || isOtherSought()) return;
       else if (only) selectCustomer(till, only);
       else if (found.length > 0) till.notify(t("sales.posUi.quick.noneChosen", { text: typed }), "bad");
       else till.notify(t("common.messages.noResults"), "bad");
