@@ -9,6 +9,7 @@ import {
   errorLine,
   field,
   goTo,
+  holdReplies,
   openSignedInPage,
   page,
   region,
@@ -58,8 +59,16 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   await field("Nom", categories()).fill("Standard");
   await field("Code", categories()).fill("std");
   await checkbox(/^TVA/).check();
+  const release = holdReplies("taxes:assignRatesToCategory");
   await button("Créer la catégorie").click();
+  await button("Mettre à jour la catégorie").waitFor();
+  await button("Nouvelle catégorie").click();
+  await field("Nom", categories()).fill("Réduit");
+  release();
   await waitForToast("Catégorie créée.");
+  expect(await field("Nom", categories()).inputValue()).toBe("Réduit");
+  await button("Effacer", categories()).click();
+  await button("Quitter sans enregistrer").click();
   await field("Prix d’exemple").fill("999");
   await expectPreview("999", "54,95", "1053,95");
   await button(/^Incluses dans le prix/).click();

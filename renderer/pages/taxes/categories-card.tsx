@@ -85,7 +85,7 @@ export function CategoriesCard({
     setEdited(saved);
     const { rateIds } = ticks.form;
     if (!edited && rateIds.length > 0)
-      setEdited(await service.taxes.assignRatesToCategory({ token, input: { categoryId: saved.id, rateIds } }));
+      await service.taxes.assignRatesToCategory({ token, input: { categoryId: saved.id, rateIds } });
     await reload();
   }
 
