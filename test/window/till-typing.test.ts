@@ -156,14 +156,22 @@ test("a late answer cuts off no discount that is being typed", async () => {
 
 test("a customer who was entered is on the ticket, whatever is done before the answer", async () => {
   const { id: awa } = insertCustomer({ name: "Awa Agossou" });
+  const { id: yao } = insertCustomer({ name: "Yao Dossou" });
   await openTill({ touch: true });
+  const search = () => field("Recherche clients");
   const closeKeyboard = () => button("Fermer le clavier tactile").click();
+  async function enterYao() {
+    await search().fill("Yao");
+    await press("Enter");
+  }
   for (const [goOn, customerId] of [
     [closeKeyboard, awa],
     [() => scan("HUILE"), awa],
     [() => discounts().click(), awa],
     [() => type("x").then(closeKeyboard), null],
-    [() => field("Recherche clients").click().then(closeKeyboard), awa],
+    [() => type("x").then(() => pressKeys("✓")), null],
+    [enterYao, yao],
+    [() => search().click().then(closeKeyboard), awa],
   ] as const) {
     await scanAll("RIZ");
     await expectTicket("1 Riz");

@@ -1,10 +1,9 @@
 import { UserRound } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { displayLocale } from "../../../shell/format.ts";
-import { hasGoneOn } from "../../../shell/hands.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, classNames, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
@@ -100,6 +99,8 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
   const till = useTill();
   const mayCreate = useTillValue((state) => state.can("customers.create"));
   const [text, setText] = useState("");
+  /** What the last scan has left in the field: nobody is sought by it. */
+  const leftByScan = useRef<string>(null);
   const query = text.trim();
   const search = () => till.service.customers.search({ token: till.token, query, limit: 8 });
   const { data, error } = useLatest(query ? search : null, [query], { delayMs: 180 });
@@ -116,7 +117,8 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
   /** Enter chooses the only customer whom the text names. A scanned code that belongs to nobody is the next article's. */
   async function takeText(field: HTMLInputElement, typed: string, isScanned: boolean) {
     const { clientRequestId } = till.get().ticket;
-    const isOtherSought = () => hasGoneOn() && document.activeElement === field && field.value.trim() !== typed;
+    if (isScanned) leftByScan.current = typed;
+    const isOtherSought = () => ![typed, leftByScan.current].includes(field.value.trim());
     try {
       const found = await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
       const only = onlyCustomerNamedBy(typed, found);
@@ -124,7 +126,9 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
       // Meanwhile the next ticket may have begun, or somebody else may have been chosen or be sought.
       if (ticket.clientRequestId !== clientRequestId) return;
       if (isScanned && found.length === 0) {
-        if (submitScannerValue(till, typed)) setText((current) => (current.trim() === typed ? "" : current));
+        if (!submitScannerValue(till, typed)) return;
+        leftByScan.current = "";
+        setText((current) => (current.trim() === typed ? "" : current));
       } else if (ticket.customerId !== null || isOtherSought()) return;
       else if (only) selectCustomer(till, only);
       else if (found.length > 0) till.notify(t("sales.posUi.quick.noneChosen", { text: typed }), "bad");
