@@ -61,6 +61,11 @@ describe("codes of products", () => {
     // New products then lie in another chunk, and are in no conflict with a change of these.
     const fixtures = a.process.module<typeof products>(new URL("../../test/fixtures/products.ts", import.meta.url));
     for (let count = 0; count < 100; count++) await fixtures.insertProduct({ name: "Article" });
+    // They are queued without a connection, and while the clock is a day ahead.
+    history.cloud.isOffline = true;
+    await a.process.setTime(new Date(Date.now() + 86_400_000));
+    await a.inside.tick();
+    history.cloud.isOffline = false;
     await settle();
   }, 90_000);
 

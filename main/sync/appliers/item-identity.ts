@@ -2,11 +2,12 @@
 import type { Row } from "../../../schema/tables.ts";
 import { cleanProductIdentifier } from "../../catalog/products/product-identifiers.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { oldestFirst, sql } from "../../database/layer/index.ts";
+import { sql } from "../../database/layer/index.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { appliedEvents } from "../identity/alias-proof.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { aliasTarget } from "../identity/received-aliases.ts";
+import { isUnsent } from "../outgoing/unsent-edits.ts";
 import type { CodeKind, Codes } from "./item-codes.ts";
 import type { ItemTable } from "./items.ts";
 import { type ReceivedEvent, type ReceivedRow, receivedRows, rowsTagged } from "./received-event.ts";
@@ -21,8 +22,8 @@ export const codesOf = (row: ReceivedRow): Codes => {
 export class ItemFinder {
   readonly #event: ReceivedEvent;
   readonly #scope: { storeId: string; cloudStoreId: string };
-  /** The items of the events that were looked at, by the event's id. */
-  readonly #published = new Map<string, PublishedItem[]>();
+  readonly #publications: Publication[] = [];
+  readonly #unread = this.#events();
   #variants: ReceivedRow[] | undefined;
 
   constructor(event: ReceivedEvent, scope: { storeId: string; cloudStoreId: string }) {
@@ -87,40 +88,40 @@ export class ItemFinder {
    * The sender then has the local item too, beside the received one. It does if it has sent that item, or if the item was
    * published before it got this code.
    */
-  #isKnownToSender(entityType: ItemTable, localId: string, kind: CodeKind, code: string): boolean {
-    const mappings = getDatabaseClient().many("CloudEntityMap", { entityType, localId }, { orderBy: oldestFirst });
+  #isKnownToSender(table: ItemTable, localId: string, kind: CodeKind, code: string): boolean {
+    if (isUnsent({ name: table }, localId)) return false;
+    const mappings = getDatabaseClient().many("CloudEntityMap", { entityType: table, localId });
     const ids = new Set<unknown>([localId, ...mappings.map(({ cloudId }) => cloudId)]);
-    for (const event of this.#eventsSince(mappings[0]?.createdAt)) {
-      const isSenders = event.sourceDeviceId === this.#event.sourceDeviceId;
-      if (this.#itemsIn(event).some((item) => ids.has(item.id) && (isSenders || item[kind] !== code))) return true;
+    for (const { senderId, items } of this.#published()) {
+      const isSenders = senderId === this.#event.sourceDeviceId;
+      if (items.some((item) => ids.has(item.id) && (isSenders || item[kind] !== code))) return true;
     }
     return false;
   }
 
-  /** The received event, and the applied ones since an item was noted: no earlier one can name it. */
-  *#eventsSince(notedAt: Date | undefined): Generator<StoredEvent> {
+  /** The received event, and the applied ones. The last change of an item is the likeliest to tell. */
+  *#events(): Generator<ReceivedEvent, void> {
     yield this.#event;
-    // The last change of the item is the likeliest to tell.
-    const newestFirst = sql`+id DESC`;
-    if (notedAt) yield* appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1", newestFirst, notedAt);
+    yield* appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1", sql`+id DESC`);
   }
 
-  #itemsIn({ id = "", payloadJson, leftOutRows = [] }: StoredEvent): PublishedItem[] {
-    let items = this.#published.get(id);
-    if (!items) {
+  /** Reads no event twice, and none before it is needed. */
+  *#published(): Generator<Publication> {
+    yield* this.#publications;
+    for (let next = this.#unread.next(); !next.done; next = this.#unread.next()) {
+      const { sourceDeviceId: senderId, payloadJson, leftOutRows = [] } = next.value;
       const rows = [...payloadRows(payloadJson), ...leftOutRows];
-      items = rows.map(({ id, sku = null, barcode = null }) => ({ id, sku, barcode }));
-      this.#published.set(id, items);
+      const items = rows.map(({ id, sku = null, barcode = null }) => ({ id, sku, barcode }));
+      this.#publications.push({ senderId, items });
+      yield { senderId, items };
     }
-    return items;
   }
 }
 
 /** Only a variant has a product. */
 type Twin = Row<"Product"> & Partial<Pick<Row<"ProductVariant">, "productId">>;
 
-type StoredEvent = ReceivedEvent & { id?: string };
-
-interface PublishedItem extends Record<CodeKind, unknown> {
-  id: unknown;
+interface Publication {
+  senderId: ReceivedEvent["sourceDeviceId"];
+  items: ({ id: unknown } & Record<CodeKind, unknown>)[];
 }

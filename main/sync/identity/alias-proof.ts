@@ -108,16 +108,11 @@ function assertSameKind(productId: string, cloudId: string, kind: unknown): void
 }
 
 /** The applied events of a type, one at a time: their payloads are large. Ids grow with time. */
-export function* appliedEvents(
-  cloudStoreId: string,
-  changeType: EventType,
-  order = sql`+id`,
-  since = new Date(0),
-): Generator<InboxRow> {
+export function* appliedEvents(cloudStoreId: string, changeType: EventType, order = sql`+id`): Generator<InboxRow> {
   const db = getDatabaseClient();
-  const candidates = db.query<{ id: string }>(sql`
-    SELECT id FROM SyncInbox WHERE changeType = ${changeType} AND status = 'APPLIED' AND appliedAt >= ${since}
-    ORDER BY ${order}`);
+  const candidates = db.query<{ id: string }>(
+    sql`SELECT id FROM SyncInbox WHERE changeType = ${changeType} AND status = 'APPLIED' ORDER BY ${order}`,
+  );
   for (const { id } of candidates) {
     const event = db.get("SyncInbox", { id });
     if (event.schemaVersion === payloadSchemaVersion && event.sourceStoreId === cloudStoreId) yield event;
