@@ -8,7 +8,10 @@ const signsOfUse = [
 
 let isPressing = false;
 let lastUseMs = Number.NEGATIVE_INFINITY;
-/** The field that was pressed, typed into or reached by Tab; null once Enter or a press elsewhere has asked for something. */
+/**
+ * The field that was pressed, typed into or reached by Tab, or the page itself for keys that no field has taken. Null once
+ * Enter or a press elsewhere has asked for something.
+ */
 let fieldInUse: Element | null = null;
 
 export function watchHands(): () => void {
@@ -40,7 +43,7 @@ function noteField(event: Event): void {
     event instanceof KeyboardEvent
       ? /^(Enter|Tab|Escape|F\d+)$/.test(event.key)
       : target.closest(".keyboard .ok") !== null;
-  fieldInUse = field?.matches("input, select, textarea") && !asks ? field : null;
+  fieldInUse = field?.matches("input, select, textarea, body") && !asks ? field : null;
   // Tab has led on into the next field, unless it came from a scanner.
   if (event instanceof KeyboardEvent && event.key === "Tab")
     setTimeout(() => {

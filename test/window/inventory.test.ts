@@ -122,6 +122,15 @@ test("books article after article with a scanner, each on its own stock", async 
   await scan("0000000000000");
   await waitForText("Aucun produit sélectionné");
   expect(await page.getByText("Beurre 200 g : la quantité saisie").count()).toBe(0);
+
+  // Of a quantity that was begun before the answer, the rest is none.
+  const release = holdReplies("stock:getInventoryOverview");
+  await scan(butter?.barcode ?? "");
+  await page.keyboard.type("2");
+  release();
+  await waitForText("Beurre 200 g", panel());
+  await page.keyboard.type("4");
+  expect(await field("Stock réel compté").inputValue()).toBe("");
 });
 
 test("the next quantity is typed while the last one is still being booked", async () => {
