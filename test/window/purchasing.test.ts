@@ -268,6 +268,10 @@ test("a refused receipt keeps its entry and shows what another till has received
   await button("Réceptionner stock").click();
   const quantity = page.locator("[aria-label='Quantité à recevoir Beurre 200 g']:focus");
   await scan("6180000000690");
+  await quantity.fill("3");
+  await scan("6180000000690");
+  // What is typed next takes its place.
+  await expect.poll(() => page.evaluate("String(getSelection())")).toBe("3");
   await quantity.fill("8");
   await scan("6180000000225");
   await waitForText("Ce produit ne fait pas partie de cette commande.");

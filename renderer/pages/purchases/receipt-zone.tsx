@@ -84,12 +84,12 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
   useFormFocus(card);
   useStrayScan((code) => {
     const line = lineOfCode(purchase, code);
+    leaveField();
     if (typeof line !== "string") {
       report(null);
       for (const quantity of document.getElementsByName(line.id)) focusField(quantity);
       return;
     }
-    leaveField();
     report(new TranslatedError(t(line)));
   });
   const enter = (line: PurchaseLine, text: string) => onEntries({ ...entries, [line.id]: text });
