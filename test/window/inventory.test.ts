@@ -131,6 +131,11 @@ test("books article after article with a scanner, each on its own stock", async 
   await waitForText("Beurre 200 g", panel());
   await page.keyboard.type("4");
   expect(await field("Stock réel compté").inputValue()).toBe("");
+  // Nor is one continued when its article is scanned again.
+  await field("Stock réel compté").fill("1");
+  await scan(butter?.barcode ?? "");
+  await waitForToast("Beurre 200 g : la quantité saisie n’a pas été enregistrée.");
+  expect(await field("Stock réel compté").inputValue()).toBe("");
 });
 
 test("the next quantity is typed while the last one is still being booked", async () => {

@@ -137,6 +137,7 @@ export function InventoryPage() {
         <TargetPanel
           amountRef={amount}
           target={target}
+          timesFound={timesFound}
           targets={targets}
           movements={journal?.items ?? []}
           variantKey={quickKey}

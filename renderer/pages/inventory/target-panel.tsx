@@ -32,6 +32,8 @@ import { useAllowedModes, useStockChange } from "./use-stock-change.ts";
 interface TargetPanelProps {
   amountRef: Ref<HTMLInputElement>;
   target: InventoryTarget | undefined;
+  /** Counts the scans and searches that have found a target, be it the same one again. */
+  timesFound: number;
   targets: readonly InventoryTarget[];
   movements: readonly StockMovement[];
   /** The variant whose stock is changed, where the target is a product with variants. */
@@ -51,6 +53,7 @@ const untyped = { amount: "", reference: "", reason: "" };
 export function TargetPanel({
   amountRef,
   target,
+  timesFound,
   targets,
   movements,
   variantKey,
@@ -67,7 +70,7 @@ export function TargetPanel({
   const typedFor = useRef({ key: changed?.key, product: "", difference: null as number | null });
   const notify = useToast();
   const isMounted = useIsMounted();
-  const key = target?.key;
+  const key = target && `${target.key} ${timesFound}`;
   const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
     const { product, difference } = typedFor.current;
