@@ -43,17 +43,18 @@ export const distinctWords = (search: string): string[] => [...new Set(searchedW
  */
 export function searchFor(search: string): (...texts: readonly (string | null | undefined)[]) => boolean {
   const words = searchedWords(search).map(plainText);
-  const places = distinctWords(search)
-    .map((word) => ({ word, ...placeOf(word, word === words.at(-1)) }))
+  const places = words.map((word) => ({ word, ...placeOf(word, word === words.at(-1)) }));
+  const longestFirst = places
+    .filter(({ word }, index) => words.indexOf(word) === index)
     .sort((one, other) => other.word.length - one.word.length);
   return (...texts) => {
     const text = plainText(texts.join("\n"));
     if (!words.every((word) => text.includes(word))) return false;
     if (words.length < 2) return true;
     let rest = text.split("\n");
-    const hasSeveral = rest.map((part) => words.filter((word) => part.includes(word)).length > 1);
+    const hasSeveral = rest.map((part) => places.filter(({ beside }) => beside.test(part)).length > 1);
     // A word takes one place in each text, since a code can repeat the name.
-    return places.every(({ best, alone, beside }) => {
+    return longestFirst.every(({ best, alone, beside }) => {
       const before = rest;
       rest = before.map((part, index) =>
         part.replace(best.test(part) ? best : hasSeveral[index] ? beside : alone, "\0"),
