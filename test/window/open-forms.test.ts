@@ -271,7 +271,9 @@ test("a form goes on where another till has deleted its category, or deactivated
   await button("Modifier").click();
   await field("Nom").fill("Farines de maïs");
   db().update("Category", { id: category.id }, { deletedAt: new Date(), active: false });
-  announceNews();
+  // Nobody creates it again before the page has told that it is gone.
+  await button("Mettre à jour").click();
+  await waitForText("Catégorie introuvable pour ce magasin.");
   await button("Créer la catégorie").click();
   await waitForToast("Catégorie créée.");
   expect(db().count("Category", { name: "Farines de maïs", active: true })).toBe(1);

@@ -44,7 +44,7 @@ export function useCategoryChanges(workspace: CategoryWorkspace) {
   /** One that another till has deleted meanwhile is created again, as its form then says. */
   const storeEdited = (form: CategoryForm) =>
     store(shownId(editor), form).catch((error) => {
-      if (applicationErrorCode(error) !== "CATEGORY_NOT_FOUND") throw error;
+      if (node || applicationErrorCode(error) !== "CATEGORY_NOT_FOUND") throw error;
       return store(undefined, form);
     });
 
