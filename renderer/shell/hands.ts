@@ -35,8 +35,8 @@ export function watchHands(): () => void {
 
 function noteField(event: Event): void {
   const target = event.target as Element;
-  // To close the touch keyboard by its ✕ is neither to type nor to ask.
-  if (target.closest(".keyboard > header")) return;
+  // To close the touch keyboard by its ✕ is neither to type nor to ask, nor is to hold Shift for the digits that follow.
+  if (target.closest(".keyboard > header") || isForNextKey(event)) return;
   // The touch keyboard types into the field that has the focus, and its ✓ asks as Enter does.
   const field = target.closest(".keyboard") ? document.activeElement : target;
   const asks =
@@ -50,6 +50,9 @@ function noteField(event: Event): void {
       if (!event.defaultPrevented) fieldInUse = document.activeElement;
     });
 }
+
+const isForNextKey = (event: Event): boolean =>
+  event instanceof KeyboardEvent && /^(Shift|CapsLock|NumLock|AltGraph)$/.test(event.key);
 
 /** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */
 export const hasGoneOn = (): boolean => fieldInUse !== null && fieldInUse === document.activeElement;

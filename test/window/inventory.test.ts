@@ -89,7 +89,11 @@ test("books article after article with a scanner, each on its own stock", async 
     [butter, "Tab", "7"],
     [sugar, "Tab", "3"],
   ] as const) {
+    const release = holdReplies("stock:getInventoryOverview");
     await scan(product?.barcode ?? "", end);
+    // Held for the digits that follow, Shift begins none yet.
+    await page.keyboard.press("Shift");
+    release();
     await waitForText(product?.name ?? "", panel());
     expect(await searchField().inputValue()).toBe(product?.barcode);
     await page.locator("input:focus[inputmode=numeric]").waitFor();
@@ -123,18 +127,19 @@ test("books article after article with a scanner, each on its own stock", async 
   await waitForText("Aucun produit sélectionné");
   expect(await page.getByText("Beurre 200 g : la quantité saisie").count()).toBe(0);
 
-  // Of a quantity that was begun before the answer, the rest is none.
-  const release = holdReplies("stock:getInventoryOverview");
+  // One that was typed is not continued when its article is scanned again.
   await scan(butter?.barcode ?? "");
-  await page.keyboard.type("2");
-  release();
-  await waitForText("Beurre 200 g", panel());
-  await page.keyboard.type("4");
-  expect(await field("Stock réel compté").inputValue()).toBe("");
-  // Nor is one continued when its article is scanned again.
   await field("Stock réel compté").fill("1");
   await scan(butter?.barcode ?? "");
   await waitForToast("Beurre 200 g : la quantité saisie n’a pas été enregistrée.");
+  expect(await field("Stock réel compté").inputValue()).toBe("");
+  // Of one that was begun before the answer, the rest is none.
+  const release = holdReplies("stock:getInventoryOverview");
+  await scan(sugar?.barcode ?? "");
+  await page.keyboard.type("2");
+  release();
+  await waitForText("Sucre en poudre 1 kg", panel());
+  await page.keyboard.type("4");
   expect(await field("Stock réel compté").inputValue()).toBe("");
 });
 
