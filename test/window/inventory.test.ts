@@ -134,6 +134,7 @@ test("books article after article with a scanner, each on its own stock", async 
   await waitForToast("Beurre 200 g : la quantité saisie n’a pas été enregistrée.");
   expect(await field("Stock réel compté").inputValue()).toBe("");
   // Of one that was begun before the answer, the rest is none.
+  await button("Exporter").focus();
   const release = holdReplies("stock:getInventoryOverview");
   await scan(sugar?.barcode ?? "");
   await page.keyboard.type("2");

@@ -10,7 +10,7 @@ import {
   SelectField,
   submitOnly,
 } from "../../shell/kit/index.ts";
-import { useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
+import { leaveField, useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
 import styles from "./inventory.module.css";
 import {
   activeFilterCount,
@@ -42,6 +42,7 @@ export function InventorySearch({ search, draft, onDraft, overview, onFind, onSe
 
   // The next article may be scanned while the quantity of the last one still has the focus.
   useStrayScan((code) => {
+    leaveField();
     setText(code);
     onSearch(code.trim());
   });
