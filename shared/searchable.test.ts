@@ -62,6 +62,7 @@ test("the words may stand in several texts of a row, where a code can repeat the
   expect(searchFor("chemise m")("Chemise", "L", "CHEMISE-L")).toBe(false);
   expect(searchFor("short s")("Short M", "SHO-M")).toBe(false);
   expect(searchFor("eau 1 l lot de 6")("Eau 1 L lot de 4", "6180000000119")).toBe(false);
+  expect(searchFor("body 6 mois lot de 6")("Body 12 mois lot de 4", "6180000000119")).toBe(false);
   expect(searchFor("32 jean")("Jean", null, "SLIM-32")).toBe(true);
   expect(searchFor("null")("Jean", null, undefined)).toBe(false);
 });

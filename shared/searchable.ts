@@ -43,7 +43,7 @@ export const distinctWords = (search: string): string[] => [...new Set(searchedW
  */
 export function searchFor(search: string): (...texts: readonly (string | null | undefined)[]) => boolean {
   const words = searchedWords(search).map(plainText);
-  const places = words.map((word) => ({ word, ...placeOf(word, word === words.at(-1)) }));
+  const places = words.map((word, index) => ({ word, ...placeOf(word, index === words.length - 1) }));
   const longestFirst = places
     .filter(({ word }, index) => words.indexOf(word) === index)
     .sort((one, other) => other.word.length - one.word.length);
