@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import { parseStoredModules } from "../../shared/cloud/modules.ts";
+import { loseReply } from "../../test/cloud/faults.ts";
 import { syncTill } from "../../test/cloud/two-tills.ts";
 import { openCashDay } from "../../test/fixtures/cash-day.ts";
 import { imageLabelOf, pngDataUrl } from "../../test/fixtures/images.ts";
@@ -51,6 +52,11 @@ const addProduct = (
 
 describe("codes of products", () => {
   const ids: Record<string, string> = {};
+  /** New products then lie in another chunk, and are in no conflict with a change of the earlier ones. */
+  async function fillChunk({ process }: Till): Promise<void> {
+    const fixtures = process.module<typeof products>(new URL("../../test/fixtures/products.ts", import.meta.url));
+    for (let count = 0; count < 100; count++) await fixtures.insertProduct({ name: "Article" });
+  }
   beforeAll(async () => {
     for (const [name, sku] of [["Riz"], ["Huile", "OLD"], ["Sel"], ["Sucre"]] as const) {
       ids[name] = (await addProduct(a, { name, sku })).id;
@@ -58,9 +64,7 @@ describe("codes of products", () => {
     const shirt = { name: "Chemise", salePriceCents: 100, variants: [{ name: "M", stockQuantity: 50 }] };
     const { id: productId } = await a.request("products:save", { token: a.token, product: shirt });
     ids["Chemise M"] = a.db.get("ProductVariant", { productId }).id;
-    // New products then lie in another chunk, and are in no conflict with a change of these.
-    const fixtures = a.process.module<typeof products>(new URL("../../test/fixtures/products.ts", import.meta.url));
-    for (let count = 0; count < 100; count++) await fixtures.insertProduct({ name: "Article" });
+    await fillChunk(a);
     // They are queued without a connection, and while the clock is a day ahead.
     history.cloud.isOffline = true;
     await a.process.setTime(new Date(Date.now() + 86_400_000));
@@ -99,6 +103,23 @@ describe("codes of products", () => {
     give(b, old, null);
     await settle();
     expectBarcodes({ [old]: null, Nouveau: barcode });
+  });
+
+  test("the same, where the till with the old one never learned that it has reached the others", async () => {
+    const [, device] = history.cloud.store.devices;
+    ids.Miel = (await addProduct(b, { name: "Miel" })).id;
+    await fillChunk(b);
+    history.cloud.failNext("/sync/push", loseReply);
+    await b.inside.tick();
+    Object.assign(device ?? {}, { capabilities: ["sync:read", "sync:write:operations"] });
+    for (const till of [b, b, a]) await till.inside.tick();
+
+    give(b, "Miel", "kept");
+    ids.Nouveau = (await addProduct(a, { name: "Nouveau", barcode: "kept" })).id;
+    for (const till of [a, b]) await till.inside.tick();
+    Object.assign(device ?? {}, { capabilities: ["*"] });
+    await settle();
+    expectBarcodes({ Miel: "kept", Nouveau: null });
   });
 
   test("a product has a barcode before a variant, and a barcode moves in both directions", async () => {

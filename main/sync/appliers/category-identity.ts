@@ -7,9 +7,8 @@ import { payloadRows } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { writeCloudData } from "../outgoing/cloud-writes.ts";
-import { noteTypes } from "../outgoing/notes.ts";
+import { noteTypes, readNote } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
-import { isUnsent } from "../outgoing/unsent-edits.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow, receivedRows, rowsTagged } from "./received-event.ts";
 import { date, fieldsOf, localIdOf, rowExists } from "./row-writing.ts";
 
@@ -52,13 +51,16 @@ function findTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[])
   const sameName = { storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
   const twin = getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
   if (!twin) return false;
-  if (isUnsent(category, twin.id)) writeCloudData(() => takeId(twin.id, row));
+  if (isUnsent(twin.id)) writeCloudData(() => takeId(twin.id, row));
   // Earlier versions of the application kept their own id for a category that the cloud had under another.
   else rememberCloudEntityId("Category", row.id, twin.id);
   return true;
 }
 
-const category = { name: "Category" };
+const [unsentEdit, record] = [noteTypes.unsentEdit({ name: "Category" }), noteTypes.record({ name: "Category" })];
+
+/** The cloud does not have it yet. */
+const isUnsent = (id: string): boolean => !(readNote(unsentEdit, id) ?? readNote(record, id));
 
 /** All workstations then know the category by one id, also after one of them has renamed it. */
 function takeId(formerId: string, { id, createdAt }: ReceivedRow): void {
@@ -70,7 +72,7 @@ function takeId(formerId: string, { id, createdAt }: ReceivedRow): void {
       if (traits.reference?.table === "Category") db.byName.update(table, { [field]: formerId }, { [field]: id });
     }
   }
-  for (const aggregateType of [noteTypes.unsentEdit(category), noteTypes.record(category)]) {
+  for (const aggregateType of [unsentEdit, record]) {
     db.update("SyncProjectionState", { aggregateType, aggregateId: formerId }, { aggregateId: id });
   }
   db.update("CloudEntityMap", { entityType: "Category", localId: formerId }, { localId: id });

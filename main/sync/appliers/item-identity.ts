@@ -2,12 +2,10 @@
 import type { Row } from "../../../schema/tables.ts";
 import { cleanProductIdentifier } from "../../catalog/products/product-identifiers.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { appliedEvents } from "../identity/alias-proof.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { aliasTarget } from "../identity/received-aliases.ts";
-import { isUnsent } from "../outgoing/unsent-edits.ts";
 import type { CodeKind, Codes } from "./item-codes.ts";
 import type { ItemTable } from "./items.ts";
 import { type ReceivedEvent, type ReceivedRow, receivedRows, rowsTagged } from "./received-event.ts";
@@ -22,8 +20,7 @@ export const codesOf = (row: ReceivedRow): Codes => {
 export class ItemFinder {
   readonly #event: ReceivedEvent;
   readonly #scope: { storeId: string; cloudStoreId: string };
-  readonly #publications: Publication[] = [];
-  readonly #unread = this.#events();
+  #publications: Map<unknown, Publication[]> | undefined;
   #variants: ReceivedRow[] | undefined;
 
   constructor(event: ReceivedEvent, scope: { storeId: string; cloudStoreId: string }) {
@@ -88,40 +85,34 @@ export class ItemFinder {
    * The sender then has the local item too, beside the received one. It does if it has sent that item, or if the item was
    * published before it got this code.
    */
-  #isKnownToSender(table: ItemTable, localId: string, kind: CodeKind, code: string): boolean {
-    if (isUnsent({ name: table }, localId)) return false;
-    const mappings = getDatabaseClient().many("CloudEntityMap", { entityType: table, localId });
-    const ids = new Set<unknown>([localId, ...mappings.map(({ cloudId }) => cloudId)]);
-    for (const { senderId, items } of this.#published()) {
-      const isSenders = senderId === this.#event.sourceDeviceId;
-      if (items.some((item) => ids.has(item.id) && (isSenders || item[kind] !== code))) return true;
-    }
-    return false;
+  #isKnownToSender(entityType: ItemTable, localId: string, kind: CodeKind, code: string): boolean {
+    this.#publications ??= this.#readPublications();
+    const mappings = getDatabaseClient().many("CloudEntityMap", { entityType, localId });
+    const senderId = this.#event.sourceDeviceId ?? null;
+    const ids = new Set([localId, ...mappings.map(({ cloudId }) => cloudId)]);
+    return [...ids]
+      .flatMap((id) => this.#publications?.get(id) ?? [])
+      .some((earlier) => earlier.senderId === senderId || earlier[kind] !== code);
   }
 
-  /** The received event, and the applied ones. The last change of an item is the likeliest to tell. */
-  *#events(): Generator<ReceivedEvent, void> {
-    yield this.#event;
-    yield* appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1", sql`+id DESC`);
-  }
-
-  /** Reads no event twice, and none before it is needed. */
-  *#published(): Generator<Publication> {
-    yield* this.#publications;
-    for (let next = this.#unread.next(); !next.done; next = this.#unread.next()) {
-      const { sourceDeviceId: senderId, payloadJson, leftOutRows = [] } = next.value;
-      const rows = [...payloadRows(payloadJson), ...leftOutRows];
-      const items = rows.map(({ id, sku = null, barcode = null }) => ({ id, sku, barcode }));
-      this.#publications.push({ senderId, items });
-      yield { senderId, items };
+  /** The received event counts as well. */
+  #readPublications(): Map<unknown, Publication[]> {
+    const publications = new Map<unknown, Publication[]>();
+    for (const event of [this.#event, ...appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1")]) {
+      const { leftOutRows = [] }: ReceivedEvent = event;
+      for (const { id, sku = null, barcode = null } of [...payloadRows(event.payloadJson), ...leftOutRows]) {
+        const earlier = publications.get(id) ?? [];
+        publications.set(id, earlier);
+        earlier.push({ senderId: event.sourceDeviceId ?? null, sku, barcode });
+      }
     }
+    return publications;
   }
 }
 
 /** Only a variant has a product. */
 type Twin = Row<"Product"> & Partial<Pick<Row<"ProductVariant">, "productId">>;
 
-interface Publication {
-  senderId: ReceivedEvent["sourceDeviceId"];
-  items: ({ id: unknown } & Record<CodeKind, unknown>)[];
+interface Publication extends Record<CodeKind, unknown> {
+  senderId: string | null;
 }

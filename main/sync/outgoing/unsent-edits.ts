@@ -3,15 +3,11 @@
 import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
-import { deleteNotes, noteTypes, readNote, readNotes, writeNote } from "./notes.ts";
+import { deleteNotes, noteTypes, readNotes, writeNote } from "./notes.ts";
 import { fingerprintOf, type RecordKind } from "./record-kind.ts";
 
 export const hasUnsentEdits = (kind: RecordKind): boolean =>
   getDatabaseClient().one("SyncProjectionState", { aggregateType: noteTypes.unsentEdit(kind) }) !== null;
-
-/** Whether the cloud has no version of the record yet. */
-export const isUnsent = (kind: Pick<RecordKind, "name">, id: string): boolean =>
-  !(readNote(noteTypes.unsentEdit(kind), id) ?? readNote(noteTypes.record(kind), id));
 
 /** What the cloud holds of those of the records that have an unsent edit. */
 export const unsentEdits = (kind: RecordKind, ids: readonly string[]): Map<string, string> =>
