@@ -33,8 +33,8 @@ function categoriesInOtherChunks(cloudStoreId: string, ownChunk: string | null |
     const aggregateId = `${cloudStoreId}:${number}`;
     if (aggregateId === ownChunk) continue;
     const [newest] = getDatabaseClient().query<{ payloadJson: string }>(sql`
-      SELECT payloadJson FROM SyncInbox WHERE id = (
-        SELECT max(id) FROM SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId = ${aggregateId})`);
+      SELECT payloadJson FROM SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId = ${aggregateId}
+      ORDER BY rowid DESC LIMIT 1`);
     const categories = rowsTagged("CATEGORY", receivedRows(payloadRows(newest?.payloadJson ?? "")));
     if (categories.length === 0) return found;
     found.push(...categories);

@@ -17,7 +17,7 @@ import { cancelReturn, returnGoods } from "../../../test/fixtures/returns.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { addUserWith, pin } from "../../../test/fixtures/users.ts";
 import { differences } from "../../../test/histories/differences.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, sql } from "../../database/layer/index.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import { localMembers } from "../contract/projections.ts";
 import { promotionKinds } from "../outgoing/kinds/master-data.ts";
@@ -789,7 +789,13 @@ describe("categories and codes that change hands", () => {
       },
     ],
     ["a category is renamed and its name given to a new one, and the other till edits it", () => passNameOn("Poivre")],
-    ["the same, where the two lie in different chunks", () => passNameOn("Café", 100)],
+    [
+      "the same, where the two lie in different chunks, and the clock was ahead until now",
+      () => {
+        a.database.run(sql`UPDATE SyncInbox SET id = 'ahead-' || id`);
+        return passNameOn("Café", 100);
+      },
+    ],
     [
       "a category is entered on both tills, and renamed on one before it has that of the other",
       async () => {
