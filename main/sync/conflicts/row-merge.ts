@@ -61,8 +61,6 @@ export function withoutUnsentEdits(event: InboxRow): ReceivedEvent {
   const rows = payloadRows(event.payloadJson);
   const kept = new Set<JsonObject>();
   for (const { row, kind, id, before, theirs, ours } of contestedRows(event, rows)) {
-    // Both can have entered the same new record.
-    if (kind.name === kind.table) rememberCloudEntityId(kind.table, String(row.id), id);
     const isEdited = ours.note !== before && !areAlike(ours, theirs);
     if (isEdited) kept.add(row);
     if (!isEdited) closeRowConflict(event.changeType, rowKey(kind, id));
@@ -80,6 +78,8 @@ const areAlike = (ours: State, theirs: State): boolean =>
 
 function askAbout(event: InboxRow, kind: RecordKind, id: string, row: JsonObject, ours: State): void {
   const type = event.changeType as EnvelopedEventType;
+  // Both can have entered the same new record.
+  if (kind.name === kind.table) rememberCloudEntityId(kind.table, String(row.id), id);
   const envelopeWith = (rows: JsonObject[]) => envelopeOf(type, event.sourceStoreId ?? "", rows);
   openRowConflict(event, rowKey(kind, id), envelopeWith(ours.row ? [ours.row] : []), envelopeWith([row]));
 }
