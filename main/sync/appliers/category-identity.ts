@@ -3,58 +3,59 @@
 import { tables } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything, is, sql } from "../../database/layer/index.ts";
-import { payloadRows } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { writeCloudData } from "../outgoing/cloud-writes.ts";
 import { noteTypes, readNote } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
-import { openEnvelope, type ReceivedEvent, type ReceivedRow, receivedRows, rowsTagged } from "./received-event.ts";
+import { openEnvelope, type ReceivedEvent, type ReceivedRow, rowsTagged } from "./received-event.ts";
 import { date, fieldsOf, localIdOf, rowExists } from "./row-writing.ts";
 
 const { aggregateType: catalogAggregateType } = eventTypes.CATALOG_SNAPSHOT_V1;
 
+type Scope = Record<"storeId" | "cloudStoreId", string>;
+
 /** Call it with the whole event, before it is applied: all its rows tell which categories the sender has. */
 export function settleCategoryIds(event: ReceivedEvent): void {
   if (event.changeType !== "CATALOG_SNAPSHOT_V1") return;
-  const { cloudStoreId, storeId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
+  const { rows, ...scope } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
   const categories = rowsTagged("CATEGORY", rows);
-  if (categories.length === 0) return;
-  const sent = [...categories, ...categoriesInOtherChunks(cloudStoreId, event.aggregateId)];
-  const sentIds = sent.map((row) => localIdOf("Category", row));
+  const sentIds = categories.map((row) => localIdOf("Category", row));
   // One that is found can be the parent of others.
-  while (categories.filter((row) => findTwin(row, storeId, sentIds)).length > 0);
+  while (categories.filter((row) => findTwin(row, event, scope, sentIds)).length > 0);
 }
 
-/** The sender has these, too. More than a hundred categories fill several chunks, which are the first of the catalog. */
-function categoriesInOtherChunks(cloudStoreId: string, ownChunk: string | null | undefined): ReceivedRow[] {
-  const found: ReceivedRow[] = [];
-  for (let number = 0; ; number++) {
-    const aggregateId = `${cloudStoreId}:${number}`;
-    if (aggregateId === ownChunk) continue;
-    const [newest] = getDatabaseClient().query<{ payloadJson: string }>(sql`
-      SELECT payloadJson FROM SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId = ${aggregateId}
-      ORDER BY rowid DESC LIMIT 1`);
-    const categories = rowsTagged("CATEGORY", receivedRows(payloadRows(newest?.payloadJson ?? "")));
-    if (categories.length === 0) return found;
-    found.push(...categories);
-  }
-}
-
-function findTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[]): boolean {
+function findTwin(row: ReceivedRow, event: ReceivedEvent, scope: Scope, sentIds: readonly string[]): boolean {
   if (rowExists("Category", localIdOf("Category", row))) return false;
   const { name, kind = "PRODUCT", deletedAt } = fieldsOf("Category", row, ["name", "kind", "deletedAt"]);
   const parentId = mappedLocalId("Category", row.parentId);
   // The name of a deleted root can be used again, so there it identifies living categories only. Below another category a
   // name is unique, and says nothing until that one is known.
   if (parentId === null && (row.parentId || deletedAt)) return false;
-  const sameName = { storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
+  const sameName = { storeId: scope.storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
   const twin = getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
-  if (!twin) return false;
+  if (!twin || isInOtherChunk(twin.id, event, scope)) return false;
   if (isUnsent(twin.id)) writeCloudData(() => takeId(twin.id, row));
   // Earlier versions of the application kept their own id for a category that the cloud had under another.
   else rememberCloudEntityId("Category", row.id, twin.id);
   return true;
+}
+
+/**
+ * The sender then has it as well. More than a hundred categories fill several chunks, which are the first of the catalog.
+ * All versions count: the category can have moved to a chunk that is still to come, or since this event.
+ */
+function isInOtherChunk(id: string, { aggregateId }: ReceivedEvent, { cloudStoreId }: Scope): boolean {
+  for (let number = 0; ; number++) {
+    const chunk = `${cloudStoreId}:${number}`;
+    if (chunk === aggregateId) continue;
+    const [versions] = getDatabaseClient().query<{ hasIt: number; hasCategories: number }>(sql`
+      SELECT total(instr(payloadJson, ${`"id":"${id}"`})) AS hasIt,
+        total(instr(payloadJson, '"entity":"CATEGORY"')) AS hasCategories
+      FROM SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId = ${chunk}`);
+    if (!versions?.hasCategories) return false;
+    if (versions.hasIt) return true;
+  }
 }
 
 const [unsentEdit, record] = [noteTypes.unsentEdit({ name: "Category" }), noteTypes.record({ name: "Category" })];

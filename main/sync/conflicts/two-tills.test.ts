@@ -760,8 +760,10 @@ describe("the same change on both tills", () => {
 });
 
 describe("categories and codes that change hands", () => {
-  const save = async ({ request, token }: Till, category: { id?: string; name: string; description?: string }) =>
-    (await request("categories:save", { token, category })).id;
+  const save = async (
+    { request, token }: Till,
+    category: { id?: string; name: string; description?: string; parentId?: string },
+  ) => (await request("categories:save", { token, category })).id;
   const saveProduct = async (
     { request, token }: Till,
     product: { id?: string; name: string; barcode: string | null; categoryId?: string },
@@ -786,6 +788,21 @@ describe("categories and codes that change hands", () => {
         await settle();
         await save(b, { id, name: "École" });
         await save(a, { name: "École" });
+      },
+    ],
+    [
+      "a category gives its name to a new one, and lies in another chunk until shortly before the other till syncs",
+      async () => {
+        const parentId = await save(a, { name: "Boissons froides" });
+        const { storeId } = a.database.get("Category", { id: parentId });
+        for (let n = 0; n < 100; n++) a.database.insert("Category", { storeId, parentId, name: `Jus ${n}` });
+        const id = await save(a, { name: "Infusions" });
+        await settle();
+        await save(b, { id, name: "Infusions glacées", parentId });
+        await save(b, { name: "Infusions" });
+        await syncTill(b);
+        await save(b, { id, name: "Infusions glacées" });
+        await syncTill(b);
       },
     ],
     ["a category is renamed and its name given to a new one, and the other till edits it", () => passNameOn("Poivre")],
