@@ -54,6 +54,8 @@ export async function openTestShop(): Promise<TestShop> {
   const desktop = new FakeDesktop();
   setDesktop(desktop);
   ensureRuntimeDirectories();
+  // On a busy machine, a late request of the last test's page can have opened its database again.
+  await disconnectDatabaseClient();
   await prepareDatabase();
   if (!hasHandlers) registerIpcHandlers();
   hasHandlers = true;
