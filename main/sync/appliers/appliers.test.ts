@@ -302,6 +302,19 @@ describe("catalog", () => {
     const names = ["old", "new"].map((id) => db.get("Category", { id: `${parentId} ${id}` }).name);
     expect(names).toEqual(["Tisanes", "Thé"]);
   });
+
+  test("a section keeps apart from the new one that takes its name, also where its first chunk was never received", async () => {
+    const inChunk = (number: number, ...sections: object[]) => ({
+      ...catalog(...sections),
+      aggregateId: `joined:${number}`,
+    });
+    await receive([inChunk(2, section("mint", { name: "Menthe" }))]);
+    const renamed = inChunk(2, section("mint", { name: "Menthe verte" }));
+    const { id } = insertInboxRow({ ...renamed, status: "PENDING" });
+    await receive([inChunk(1, section("new mint", { name: "Menthe" })), renamed]);
+    db.delete("SyncInbox", { id });
+    expect(db.many("Category", { id: is({ in: ["mint", "new mint"] }) })).toHaveLength(2);
+  });
 });
 
 describe("operations", () => {

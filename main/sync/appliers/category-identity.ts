@@ -13,28 +13,26 @@ import { date, fieldsOf, localIdOf, rowExists } from "./row-writing.ts";
 
 const { aggregateType: catalogAggregateType } = eventTypes.CATALOG_SNAPSHOT_V1;
 
-type Scope = Record<"storeId" | "cloudStoreId", string>;
-
 /** Call it with the whole event, before it is applied: all its rows tell which categories the sender has. */
 export function settleCategoryIds(event: ReceivedEvent): void {
   if (event.changeType !== "CATALOG_SNAPSHOT_V1") return;
-  const { rows, ...scope } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
+  const { storeId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
   const categories = rowsTagged("CATEGORY", rows);
   const sentIds = categories.map((row) => localIdOf("Category", row));
   // One that is found can be the parent of others.
-  while (categories.filter((row) => findTwin(row, event, scope, sentIds)).length > 0);
+  while (categories.filter((row) => findTwin(row, event, storeId, sentIds)).length > 0);
 }
 
-function findTwin(row: ReceivedRow, event: ReceivedEvent, scope: Scope, sentIds: readonly string[]): boolean {
+function findTwin(row: ReceivedRow, event: ReceivedEvent, storeId: string, sentIds: readonly string[]): boolean {
   if (rowExists("Category", localIdOf("Category", row))) return false;
   const { name, kind = "PRODUCT", deletedAt } = fieldsOf("Category", row, ["name", "kind", "deletedAt"]);
   const parentId = mappedLocalId("Category", row.parentId);
   // The name of a deleted root can be used again, so there it identifies living categories only. Below another category a
   // name is unique, and says nothing until that one is known.
   if (parentId === null && (row.parentId || deletedAt)) return false;
-  const sameName = { storeId: scope.storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
+  const sameName = { storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
   const twin = getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
-  if (!twin || isInOtherChunk(twin.id, event, scope)) return false;
+  if (!twin || isInOtherChunk(twin.id, event)) return false;
   if (isUnsent(twin.id)) writeCloudData(() => takeId(twin.id, row));
   // Earlier versions of the application kept their own id for a category that the cloud had under another.
   else rememberCloudEntityId("Category", row.id, twin.id);
@@ -45,17 +43,19 @@ function findTwin(row: ReceivedRow, event: ReceivedEvent, scope: Scope, sentIds:
  * The sender then has it as well. More than a hundred categories fill several chunks, which are the first of the catalog.
  * All versions count: the category can have moved to a chunk that is still to come, or since this event.
  */
-function isInOtherChunk(id: string, { aggregateId }: ReceivedEvent, { cloudStoreId }: Scope): boolean {
-  for (let number = 0; ; number++) {
-    const chunk = `${cloudStoreId}:${number}`;
-    if (chunk === aggregateId) continue;
-    const [versions] = getDatabaseClient().query<{ hasIt: number; hasCategories: number }>(sql`
+function isInOtherChunk(id: string, { aggregateId }: ReceivedEvent): boolean {
+  const versions = sql`SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId`;
+  // A workstation that has joined the shop later has received only what has changed since.
+  const others = getDatabaseClient().query<{ chunk: string }>(sql`
+    SELECT DISTINCT aggregateId AS chunk FROM ${versions} <> ${aggregateId} ORDER BY length(aggregateId), aggregateId`);
+  for (const { chunk } of others) {
+    const [found] = getDatabaseClient().query<{ hasIt: number; hasCategories: number }>(sql`
       SELECT total(instr(payloadJson, ${`"id":"${id}"`})) AS hasIt,
-        total(instr(payloadJson, '"entity":"CATEGORY"')) AS hasCategories
-      FROM SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId = ${chunk}`);
-    if (!versions?.hasCategories) return false;
-    if (versions.hasIt) return true;
+        total(instr(payloadJson, '"entity":"CATEGORY"')) AS hasCategories FROM ${versions} = ${chunk}`);
+    if (!found?.hasCategories) return false;
+    if (found.hasIt) return true;
   }
+  return false;
 }
 
 const [unsentEdit, record] = [noteTypes.unsentEdit({ name: "Category" }), noteTypes.record({ name: "Category" })];
