@@ -303,15 +303,16 @@ describe("catalog", () => {
     expect(names).toEqual(["Tisanes", "Thé"]);
   });
 
-  test("a section keeps apart from the new one that takes its name, also where its first chunk was never received", async () => {
+  test("a section keeps apart from the new one that takes its name, whatever is known of the chunks before its own", async () => {
     const inChunk = (number: number, ...sections: object[]) => ({
       ...catalog(...sections),
       aggregateId: `joined:${number}`,
     });
-    await receive([inChunk(2, section("mint", { name: "Menthe" }))]);
-    const renamed = inChunk(2, section("mint", { name: "Menthe verte" }));
+    // The first was never received, and the version of the second that has sections is still in conflict.
+    await receive([inChunk(1, product("mint tea")), inChunk(3, section("mint", { name: "Menthe" }))]);
+    const renamed = inChunk(3, section("mint", { name: "Menthe verte" }));
     const { id } = insertInboxRow({ ...renamed, status: "PENDING" });
-    await receive([inChunk(1, section("new mint", { name: "Menthe" })), renamed]);
+    await receive([inChunk(2, section("new mint", { name: "Menthe" })), renamed]);
     db.delete("SyncInbox", { id });
     expect(db.many("Category", { id: is({ in: ["mint", "new mint"] }) })).toHaveLength(2);
   });

@@ -1,6 +1,6 @@
 // Which local category a received one is. An id that both workstations have stands for the same category, whatever its
 // name. Only one that each has entered by itself is found by its name and parent.
-import { tables } from "../../../schema/tables.ts";
+import { type Row, tables } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything, is, sql } from "../../database/layer/index.ts";
 import { eventTypes } from "../contract/event-types.ts";
@@ -19,20 +19,27 @@ export function settleCategoryIds(event: ReceivedEvent): void {
   const { storeId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
   const categories = rowsTagged("CATEGORY", rows);
   const sentIds = categories.map((row) => localIdOf("Category", row));
+  if (!categories.some((row) => findTwin(row, storeId, sentIds))) return;
+  sentIds.push(...idsInOtherChunks(event));
   // One that is found can be the parent of others.
-  while (categories.filter((row) => findTwin(row, event, storeId, sentIds)).length > 0);
+  while (categories.filter((row) => joinTwin(row, storeId, sentIds)).length > 0);
 }
 
-function findTwin(row: ReceivedRow, event: ReceivedEvent, storeId: string, sentIds: readonly string[]): boolean {
-  if (rowExists("Category", localIdOf("Category", row))) return false;
+/** The local category that has the name of an unknown one, and which the sender does not have. */
+function findTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[]): Row<"Category"> | null {
+  if (rowExists("Category", localIdOf("Category", row))) return null;
   const { name, kind = "PRODUCT", deletedAt } = fieldsOf("Category", row, ["name", "kind", "deletedAt"]);
   const parentId = mappedLocalId("Category", row.parentId);
   // The name of a deleted root can be used again, so there it identifies living categories only. Below another category a
   // name is unique, and says nothing until that one is known.
-  if (parentId === null && (row.parentId || deletedAt)) return false;
+  if (parentId === null && (row.parentId || deletedAt)) return null;
   const sameName = { storeId, kind, name, parentId, deletedAt: parentId ? anything : null };
-  const twin = getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
-  if (!twin || isInOtherChunk(twin.id, event)) return false;
+  return getDatabaseClient().one("Category", { ...sameName, id: is({ notIn: sentIds }) });
+}
+
+function joinTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[]): boolean {
+  const twin = findTwin(row, storeId, sentIds);
+  if (!twin) return false;
   if (isUnsent(twin.id)) writeCloudData(() => takeId(twin.id, row));
   // Earlier versions of the application kept their own id for a category that the cloud had under another.
   else rememberCloudEntityId("Category", row.id, twin.id);
@@ -40,23 +47,16 @@ function findTwin(row: ReceivedRow, event: ReceivedEvent, storeId: string, sentI
 }
 
 /**
- * The sender then has it as well. More than a hundred categories fill several chunks, which are the first of the catalog.
- * All versions count: the category can have moved to a chunk that is still to come, or since this event.
+ * The sender has these, too. All versions of the chunks count: a category can have moved to one that is still to come, or
+ * since this event. It takes a moment in a large catalog, so it is asked once, and only where a name is the same.
  */
-function isInOtherChunk(id: string, { aggregateId }: ReceivedEvent): boolean {
-  const versions = sql`SyncInbox WHERE aggregateType = ${catalogAggregateType} AND aggregateId`;
-  // A workstation that has joined the shop later has received only what has changed since.
-  const others = getDatabaseClient().query<{ chunk: string }>(sql`
-    SELECT DISTINCT aggregateId AS chunk FROM ${versions} <> ${aggregateId} ORDER BY length(aggregateId), aggregateId`);
-  for (const { chunk } of others) {
-    const [found] = getDatabaseClient().query<{ hasIt: number; hasCategories: number }>(sql`
-      SELECT total(instr(payloadJson, ${`"id":"${id}"`})) AS hasIt,
-        total(instr(payloadJson, '"entity":"CATEGORY"')) AS hasCategories FROM ${versions} = ${chunk}`);
-    if (!found?.hasCategories) return false;
-    if (found.hasIt) return true;
-  }
-  return false;
-}
+const idsInOtherChunks = ({ aggregateId }: ReceivedEvent): string[] =>
+  getDatabaseClient()
+    .query<{ id: string }>(sql`
+      SELECT DISTINCT sent.value ->> 'id' AS id FROM SyncInbox, json_each(payloadJson, '$.rows') AS sent
+      WHERE aggregateType = ${catalogAggregateType} AND aggregateId <> ${aggregateId}
+        AND instr(payloadJson, '"entity":"CATEGORY"') > 0 AND sent.value ->> 'entity' = 'CATEGORY'`)
+    .map(({ id }) => id);
 
 const [unsentEdit, record] = [noteTypes.unsentEdit({ name: "Category" }), noteTypes.record({ name: "Category" })];
 
