@@ -308,10 +308,11 @@ describe("catalog", () => {
       ...catalog(...sections),
       aggregateId: `joined:${number}`,
     });
-    // The first was never received, and the version of the second that has sections is still in conflict.
+    // The first was never received, the version of the second that has sections is in conflict, and the last was refused.
     await receive([inChunk(1, product("mint tea")), inChunk(3, section("mint", { name: "Menthe" }))]);
     const renamed = inChunk(3, section("mint", { name: "Menthe verte" }));
     const { id } = insertInboxRow({ ...renamed, status: "PENDING" });
+    insertInboxRow({ ...inChunk(4, { entity: "CATEGORY", name: "?" }), status: "QUARANTINED" });
     await receive([inChunk(2, section("new mint", { name: "Menthe" })), renamed]);
     db.delete("SyncInbox", { id });
     expect(db.many("Category", { id: is({ in: ["mint", "new mint"] }) })).toHaveLength(2);

@@ -53,9 +53,9 @@ function joinTwin(row: ReceivedRow, storeId: string, sentIds: readonly string[])
 const idsInOtherChunks = ({ aggregateId }: ReceivedEvent): string[] =>
   getDatabaseClient()
     .query<{ id: string }>(sql`
-      SELECT DISTINCT sent.value ->> 'id' AS id FROM SyncInbox, json_each(payloadJson, '$.rows') AS sent
+      SELECT DISTINCT member.value AS id FROM SyncInbox, json_tree(payloadJson, '$.rows') AS member
       WHERE aggregateType = ${catalogAggregateType} AND aggregateId <> ${aggregateId}
-        AND instr(payloadJson, '"entity":"CATEGORY"') > 0 AND sent.value ->> 'entity' = 'CATEGORY'`)
+        AND instr(payloadJson, '"entity":"CATEGORY"') > 0 AND member.key = 'id' AND member.type = 'text'`)
     .map(({ id }) => id);
 
 const [unsentEdit, record] = [noteTypes.unsentEdit({ name: "Category" }), noteTypes.record({ name: "Category" })];
