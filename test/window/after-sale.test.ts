@@ -223,7 +223,9 @@ test("a line that is taken off a return and entered again goes back into stock",
   await restock.waitFor({ state: "detached" });
   await quantity.fill("1");
   expect(await restock.isChecked()).toBe(true);
+  const release = holdReplies("returns:getPreview");
   await restock.uncheck();
+  release();
   await button("Retirer une unité : Riz").click();
   await restock.waitFor({ state: "detached" });
   await quantity.fill("2");

@@ -23,16 +23,23 @@ import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
-import { newItem, type ReturnDraft, type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
+import {
+  type ItemDraft,
+  newItem,
+  type ReturnDraft,
+  type SaleLine,
+  scannedLine,
+  withItem,
+  withMore,
+} from "./return-draft.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
 
 interface ItemRow extends SaleLine {
   quantityToReturn: number;
-  restock: boolean;
   lineTotalCents: number;
 }
 
-/** The table shows what the service has priced, and the quantities and reasons as typed: their prices follow. */
+/** The table shows what the service has priced, and the quantities and choices as entered: their prices follow. */
 export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForReturn }) {
   const { t } = useI18n();
   const amountText = useAmountText();
@@ -45,8 +52,8 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
   const unpricedRows = useMemo(
     () =>
       sale.items.map((line): ItemRow => {
-        const { quantity, restock = true } = draft.items[line.saleItemId] ?? {};
-        return { ...line, quantityToReturn: quantity ?? 0, restock, lineTotalCents: 0 };
+        const quantityToReturn = draft.items[line.saleItemId]?.quantity ?? 0;
+        return { ...line, quantityToReturn, lineTotalCents: 0 };
       }),
     [sale, draft.items],
   );
@@ -109,7 +116,7 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
           row.quantityToReturn > 0 && (
             <LineChoices
               row={row}
-              reason={draft.items[row.saleItemId]?.reason ?? ""}
+              item={draft.items[row.saleItemId] ?? newItem}
               lineToShow={lineToShow}
               change={change}
             />
@@ -122,12 +129,12 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
 
 interface LineChoicesProps {
   row: ItemRow;
-  reason: string;
+  item: ItemDraft;
   lineToShow: RefObject<string | null>;
   change: ReturnFlow["change"];
 }
 
-function LineChoices({ row, reason, lineToShow, change }: LineChoicesProps) {
+function LineChoices({ row, item: { restock, reason }, lineToShow, change }: LineChoicesProps) {
   const { t } = useI18n();
   const choices = useRef<HTMLDivElement>(null);
   const product = row.productName;
@@ -146,8 +153,8 @@ function LineChoices({ row, reason, lineToShow, change }: LineChoicesProps) {
           bare
           label={t("returns.columns.restock")}
           aria-label={t("returns.items.restockProduct", { product })}
-          checked={row.restock}
-          onCheck={(restock) => change((now) => withItem(now, row, { restock }))}
+          checked={restock}
+          onCheck={(checked) => change((now) => withItem(now, row, { restock: checked }))}
         />
       )}
       <span className="row grow">

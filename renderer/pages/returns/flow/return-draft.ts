@@ -10,7 +10,7 @@ import type { ReturnPreview, SaleForReturn } from "../records.ts";
 
 export type SaleLine = SaleForReturn["items"][number];
 
-interface ItemDraft {
+export interface ItemDraft {
   /** Null while the field holds no possible number. */
   quantity: number | null;
   restock: boolean;
