@@ -156,7 +156,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
   release();
   await expect.poll(() => field("Montant").inputValue()).toBe("30,00");
   await page.getByRole("checkbox").click();
-  await page.locator("tr.follows").getByRole("textbox").pressSequentially("Sac percé");
+  await page.locator("tr.follows").getByRole("textbox").pressSequentially("Sac percé", { delay: 100 });
   await field("Quantité à retourner : Riz").tap();
   await pressKeys("Effacer", "3");
   await waitForText("La raison du retour est obligatoire.");
