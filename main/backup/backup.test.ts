@@ -222,9 +222,11 @@ function copyPackage(
   const manifest = readManifest(model);
   const createdAt = daysFromNow(-ageDays).toISOString();
   const database = { ...manifest.database, sizeBytes: bytesPerCopy };
+  // Each till has an id of its own for the store.
+  const store = { ...manifest.store, storeId: backupId.charAt(0) };
   writeFileSync(
     path.join(folder, "manifest.json"),
-    JSON.stringify({ ...manifest, backupId, createdAt, source, database }),
+    JSON.stringify({ ...manifest, backupId, createdAt, source, database, store }),
   );
   const timeOf = (name: string) => readManifest(name).createdAt;
   notePlaced(...readdirSync(backups()).sort((one, other) => timeOf(one).localeCompare(timeOf(other))));
@@ -356,9 +358,9 @@ test("automatic backups go only where that makes the room that the shop lacks, a
 });
 
 test.each([
-  ["a full disk", 0],
+  ["a full disk", -1e9],
   ["a disk with room", Number.MAX_SAFE_INTEGER],
-])("on %s, seven of this till's own backups stay beside those of other tills", async (_, freeBytes) => {
+])("on %s, seven of this till's own backups stay, and the last one of each other till", async (_, freeBytes) => {
   emptyBackupFolder();
   const { fileName: model } = await create();
   for (let age = 1; age <= 12; age++) {
@@ -369,10 +371,12 @@ test.each([
     }
   }
   limitDiskRoom({ freeBytes, bytesPerFolder: 0 });
+  await runAutomaticBackupIfNeeded().catch(() => {});
   await Promise.allSettled([create()]);
-  const own = readdirSync(backups()).filter((name) => !name.startsWith("cloud-"));
-  expect(own.length).toBeGreaterThanOrEqual(7);
-  expect(own).toContain("day-5.backup");
+  const left = readdirSync(backups());
+  expect(left.filter((name) => !name.startsWith("cloud-")).length).toBeGreaterThanOrEqual(7);
+  const last = [..."abcde"].map((till) => receivedPackageName(`${till}-1`));
+  expect(left).toEqual(expect.arrayContaining(["day-5.backup", ...last]));
 });
 
 test.each([

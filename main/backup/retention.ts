@@ -65,8 +65,12 @@ async function removeOldest(
   storeId: string,
   isAnyOfUse = false,
 ): Promise<boolean> {
-  const staying = newestFirst.filter((found) => !isReceived(found)).slice(0, leastOwnPackages);
-  const removable = newestFirst.filter((found) => !staying.includes(found)).reverse();
+  const oldestFirst = newestFirst.toReversed();
+  const own = oldestFirst.filter((found) => !isReceived(found)).slice(-leastOwnPackages);
+  // Another till's last one may be the only copy outside that computer. Each till has an id of its own for the store.
+  const received = new Map(oldestFirst.filter(isReceived).map((found) => [found.manifest.store.storeId, found]));
+  const staying = [...own, ...received.values()];
+  const removable = oldestFirst.filter((found) => !staying.includes(found));
   if (!isAnyOfUse && removable.reduce((total, found) => total + measure(found), 0) < surplus) return false;
   const removed: BackupPackage[] = [];
   let left = surplus;
