@@ -397,14 +397,14 @@ test.each([
   expect(left.filter((name) => !before.includes(name))).toHaveLength(6);
 });
 
-test("an old package that can't be deleted stays, and stops neither backups nor restores", async () => {
+test("an old package that can't be deleted stays on the list, and takes no other with it", async () => {
   emptyBackupFolder();
   const { fileName: model } = await create();
   for (let age = 1; age <= 31; age++) copyPackage(model, `day-${age}`, age);
   refuseRemovalOf("day-31");
   for (let day = 0; day < 2; day++) expect(await create()).toMatchObject({ status: "CREATED" });
   const left = readdirSync(backups());
-  expect(left.filter((name) => name.includes("day-31"))).toHaveLength(1);
+  expect(left).toContain("day-31.backup");
   expect(left).toHaveLength(31);
   expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.deletedBackupIds).not.toContain("day-31");
 });

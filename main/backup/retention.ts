@@ -5,7 +5,7 @@ import { now } from "../runtime/clock.ts";
 import { lstatIfExists, renameWithTransientRetry } from "../runtime/files.ts";
 import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile.ts";
 import { writeBackupAudit } from "./audit.ts";
-import { type BackupPackage, receivedPackageName, stagingName, totalSizeBytes } from "./manifest.ts";
+import { type BackupPackage, manifestPath, receivedPackageName, stagingName, totalSizeBytes } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
 import { keptPackages, notePlaced, onlyPlaced } from "./placed-packages.ts";
 import { freeBytes } from "./room.ts";
@@ -22,7 +22,8 @@ export async function runBackupRetention(storeId: string, excludedIds: readonly 
   const candidates = onlyPlaced(await scanBackupPackages()).filter(
     (found) => !excludedIds.includes(found.manifest.backupId) && !isProtected(found),
   );
-  await removeOldest(candidates, candidates.length - keptPackages, () => 1, storeId);
+  const surplus = Math.max(0, candidates.length - keptPackages);
+  await remove(removable(candidates).slice(0, surplus), candidates.length, storeId);
 }
 
 /**
@@ -41,7 +42,10 @@ export async function makeRoom(
   const candidates = onlyPlaced(await scanBackupPackages()).filter(
     (found) => (found.manifest.source === "AUTOMATIC" || isReceived(found)) && found.manifest.backupId !== keptId,
   );
-  return removeOldest(candidates, missingBytes, ({ manifest }) => totalSizeBytes(manifest), storeId, isAnyOfUse);
+  const old = removable(candidates);
+  const oldBytes = old.reduce((total, { manifest }) => total + totalSizeBytes(manifest), 0);
+  if (isAnyOfUse || oldBytes >= missingBytes) await remove(old, candidates.length, storeId, missingBytes);
+  return (await freeBytes()) >= bytes;
 }
 
 /** What a crashed backup or restore has left can be as large as the database, and so can what has never arrived whole. */
@@ -57,42 +61,35 @@ async function removeLeftovers(): Promise<void> {
   }
 }
 
-/** Removes the oldest packages until they measure up to the surplus. If all of them would not, all or none go. */
-async function removeOldest(
-  newestFirst: readonly BackupPackage[],
-  surplus: number,
-  measure: (found: BackupPackage) => number,
-  storeId: string,
-  isAnyOfUse = false,
-): Promise<boolean> {
+/** The oldest first. */
+function removable(newestFirst: readonly BackupPackage[]): BackupPackage[] {
   const oldestFirst = newestFirst.toReversed();
   const own = oldestFirst.filter((found) => !isReceived(found)).slice(-leastOwnPackages);
   // Another till's last one may be the only copy outside that computer. Each till has an id of its own for the store.
   const received = new Map(oldestFirst.filter(isReceived).map((found) => [found.manifest.store.storeId, found]));
   const staying = [...own, ...received.values()];
-  const removable = oldestFirst.filter((found) => !staying.includes(found));
-  if (!isAnyOfUse && removable.reduce((total, found) => total + measure(found), 0) < surplus) return false;
-  const removed: BackupPackage[] = [];
-  let left = surplus;
-  for (const found of removable) {
+  return oldestFirst.filter((found) => !staying.includes(found));
+}
+
+async function remove(
+  oldestFirst: readonly BackupPackage[],
+  candidateCount: number,
+  storeId: string,
+  missingBytes = Number.POSITIVE_INFINITY,
+): Promise<void> {
+  const deletedBackupIds: string[] = [];
+  let left = missingBytes;
+  for (const { path: folder, manifest } of oldestFirst) {
     if (left <= 0) break;
-    if (!(await removePackage(found.path))) continue;
-    removed.unshift(found);
-    left -= measure(found);
+    if (!(await removePackage(folder))) continue;
+    deletedBackupIds.unshift(manifest.backupId);
+    left -= totalSizeBytes(manifest);
   }
-  if (removed.length > 0) {
-    notePlaced();
-    writeBackupAudit({
-      action: "BACKUP_RETENTION_CLEANED",
-      storeId,
-      metadata: {
-        deletedCount: removed.length,
-        deletedBackupIds: removed.map(({ manifest }) => manifest.backupId),
-        policy: { keep: newestFirst.length - removed.length },
-      },
-    });
-  }
-  return left <= 0;
+  const deletedCount = deletedBackupIds.length;
+  if (deletedCount === 0) return;
+  notePlaced();
+  const metadata = { deletedCount, deletedBackupIds, policy: { keep: candidateCount - deletedCount } };
+  writeBackupAudit({ action: "BACKUP_RETENTION_CLEANED", storeId, metadata });
 }
 
 const isReceived = ({ path: folder, manifest }: BackupPackage) =>
@@ -107,6 +104,11 @@ export function removePackage(packagePath: string): Promise<boolean> {
   const renamed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
   return removeIfPossible(packagePath, async () => {
     await renameWithTransientRetry(packagePath, renamed);
+    // Whoever may not delete this file, as that of another account, may delete no other. The package is still whole.
+    await rm(manifestPath(renamed)).catch(async (error) => {
+      await renameWithTransientRetry(renamed, packagePath);
+      throw error;
+    });
     await rm(renamed, { recursive: true, force: true });
   });
 }
