@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -13,6 +14,7 @@ import path from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
 import { eventually } from "../../test/eventually.ts";
+import { limitDiskRoom, spyOnFiles } from "../../test/fixtures/file-system.ts";
 import { FakeDesktop } from "../desktop/fake-desktop.ts";
 // Compiles the whole service before the first test waits for a start, since that takes long on a busy machine.
 import "../operations.ts";
@@ -165,6 +167,31 @@ test("a damaged database is set aside, and the shop comes back from its last bac
     await expect(signIn("rescue")).rejects.toThrow("INVALID_LOGIN");
   });
 }, 120_000);
+
+test("on a full disk the oldest backup makes the room to start", async () => {
+  const names = Array.from({ length: 13 }, (_, day) => `day-${day}.backup`);
+  for (const backupId of names) {
+    const folder = path.join(dataDirectory, "backups", backupId);
+    mkdirSync(folder, { recursive: true });
+    const database = { fileName: "orvela-pos.db", sizeBytes: 10e6 };
+    const made = { backupId, createdAt: "", source: "AUTOMATIC", database, assets: [] };
+    const manifest = { format: "orvela-pos-backup", formatVersion: 1, ...made };
+    writeFileSync(path.join(folder, "manifest.json"), JSON.stringify(manifest));
+  }
+  mkdirSync(path.join(dataDirectory, "data"));
+  writeFileSync(path.join(dataDirectory, "data", "placed-packages.json"), JSON.stringify(names));
+  const disk = limitDiskRoom({ freeBytes: 0, bytesPerFolder: 10e6 });
+  const write = writeFileSync;
+  spyOnFiles("writeFileSync").mockImplementation((...file) => {
+    if (disk.freeBytes <= 0) throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
+    write(...file);
+  });
+  await start();
+  await mainWindow();
+  expect(readdirSync(path.join(dataDirectory, "backups")).sort()).toEqual(names.slice(1).sort());
+  const { getDatabaseClient } = await import("../database/client.ts");
+  expect(getDatabaseClient().count("AuditLog", { action: "BACKUP_RETENTION_CLEANED" })).toBe(1);
+});
 
 test("a shop that an earlier version connected stays connected", async () => {
   const apiUrl = "https://cloud.test";

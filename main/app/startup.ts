@@ -10,9 +10,11 @@ import {
 import { startRootPasswordCheck } from "../access/users/initial-password.ts";
 import { isSetupRequired } from "../access/users/initial-setup.ts";
 import { completeInterruptedRestore, undoInterruptedRestore } from "../backup/restore/replacement.ts";
+import { auditRemoval, removeForRoom } from "../backup/retention.ts";
+import { roomToWriteBytes } from "../backup/room.ts";
 import { reconcileCatalogImages } from "../catalog/images/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/images/referenced-images.ts";
-import { getDatabaseClient } from "../database/client.ts";
+import { getDatabaseClient, withDatabaseClosed } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { DatabaseMigrationError } from "../database/migration/failure.ts";
 import { getDesktop, type Message } from "../desktop/desktop.ts";
@@ -99,7 +101,9 @@ async function prepareDatabase(): Promise<void> {
     message: "Local database bootstrap started.",
   });
   await undoInterruptedRestore();
+  const removedBackups = await makeRoomToStart();
   const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
+  auditRemoval(null, removedBackups);
   keepPlacesOfEarlierVersion();
   await completeInterruptedRestore();
   clearBackupRecoveryMode();
@@ -111,6 +115,18 @@ async function prepareDatabase(): Promise<void> {
     data: { classification, migrationCount, appliedBefore },
   });
 }
+
+/** The database can't be opened on a full disk. So its audit log learns only afterwards which backups have made way. */
+const makeRoomToStart = () =>
+  withDatabaseClosed(() => removeForRoom(roomToWriteBytes, { isAnyOfUse: true })).catch((error) => {
+    void technicalLogger.warn({
+      category: "backup",
+      event: "backup.retention_failed",
+      message: "Older backups could not make room for the start.",
+      error,
+    });
+    return null;
+  });
 
 /**
  * Earlier versions had no list of places. What their shop uses was named here. The empty shop that takes the place of a

@@ -23,29 +23,35 @@ export async function runBackupRetention(storeId: string, excludedIds: readonly 
     (found) => !excludedIds.includes(found.manifest.backupId) && !isProtected(found),
   );
   const surplus = Math.max(0, candidates.length - keptPackages);
-  await remove(removable(candidates).slice(0, surplus), candidates.length, storeId);
+  auditRemoval(storeId, await remove(removable(candidates).slice(0, surplus), candidates.length));
+}
+
+/** Returns whether so much of the disk is free. */
+export async function makeRoom(storeId: string, bytes: number, options?: RoomOptions): Promise<boolean> {
+  auditRemoval(storeId, await removeForRoom(bytes, options));
+  return (await freeBytes()) >= bytes;
+}
+
+interface RoomOptions {
+  keptId?: string;
+  isAnyOfUse?: boolean;
 }
 
 /**
- * Returns whether so much of the disk is free. Older packages go only if that makes it so, unless any room is of use, and
- * never those that somebody has made on this till.
+ * Older packages go only if that makes so much of the disk free, unless any room is of use, and never those that somebody
+ * has made on this till. The start calls it before there is room to open the database.
  */
-export async function makeRoom(
-  storeId: string,
-  bytes: number,
-  { keptId, isAnyOfUse = false }: { keptId?: string; isAnyOfUse?: boolean } = {},
-): Promise<boolean> {
+export async function removeForRoom(bytes: number, { keptId, isAnyOfUse = false }: RoomOptions = {}): Promise<Removal> {
   ensureRuntimeDirectories();
   await removeLeftovers();
   const missingBytes = bytes - (await freeBytes());
-  if (missingBytes <= 0) return true;
+  if (missingBytes <= 0) return null;
   const candidates = onlyPlaced(await scanBackupPackages()).filter(
     (found) => (found.manifest.source === "AUTOMATIC" || isReceived(found)) && found.manifest.backupId !== keptId,
   );
   const old = removable(candidates);
   const oldBytes = old.reduce((total, { manifest }) => total + totalSizeBytes(manifest), 0);
-  if (isAnyOfUse || oldBytes >= missingBytes) await remove(old, candidates.length, storeId, missingBytes);
-  return (await freeBytes()) >= bytes;
+  return isAnyOfUse || oldBytes >= missingBytes ? remove(old, candidates.length, missingBytes) : null;
 }
 
 /** What a crashed backup or restore has left can be as large as the database, and so can what has never arrived whole. */
@@ -74,9 +80,8 @@ function removable(newestFirst: readonly BackupPackage[]): BackupPackage[] {
 async function remove(
   oldestFirst: readonly BackupPackage[],
   candidateCount: number,
-  storeId: string,
   missingBytes = Number.POSITIVE_INFINITY,
-): Promise<void> {
+) {
   const deletedBackupIds: string[] = [];
   let left = missingBytes;
   for (const { path: folder, manifest } of oldestFirst) {
@@ -86,10 +91,14 @@ async function remove(
     left -= totalSizeBytes(manifest);
   }
   const deletedCount = deletedBackupIds.length;
-  if (deletedCount === 0) return;
+  if (deletedCount === 0) return null;
   notePlaced();
-  const metadata = { deletedCount, deletedBackupIds, policy: { keep: candidateCount - deletedCount } };
-  writeBackupAudit({ action: "BACKUP_RETENTION_CLEANED", storeId, metadata });
+  return { deletedCount, deletedBackupIds, policy: { keep: candidateCount - deletedCount } };
+}
+type Removal = Awaited<ReturnType<typeof remove>>;
+
+export function auditRemoval(storeId: string | null, metadata: Removal): void {
+  if (metadata) writeBackupAudit({ action: "BACKUP_RETENTION_CLEANED", storeId, metadata });
 }
 
 const isReceived = ({ path: folder, manifest }: BackupPackage) =>

@@ -9,7 +9,7 @@ import { packageFiles } from "./packages.ts";
 /** More than a small shop writes until the next backup, with its logs and what the browser keeps. */
 const roomToSellBytes = 100 * 1024 * 1024;
 
-/** Enough to sell for an hour. The till then looks again, and has so much even where no new backup finds room. */
+/** Enough to start and sell for an hour. The till then looks again, and has it even where no new backup finds room. */
 export const roomToWriteBytes = 8 * 1024 * 1024;
 
 /** Looks at every picture. */

@@ -33,7 +33,7 @@ export async function disconnectDatabaseClient(): Promise<void> {
   open?.close();
 }
 
-/** Keeps the database closed while a restore moves files. Only `withDatabaseClient` can open it meanwhile. */
+/** Keeps the database closed meanwhile, as a restore does while it moves files. Only `withDatabaseClient` can open it. */
 export async function withDatabaseClosed<T>(task: () => Promise<T>): Promise<T> {
   await disconnectDatabaseClient();
   isBeingReplaced = true;
