@@ -370,13 +370,15 @@ test.each([
       copyPackage(model, `${till}-${age}`, age - 0.5, "AUTOMATIC", received);
     }
   }
+  const preRestore = receivedPackageName("a-restore");
+  copyPackage(model, "a-restore", 13, "PRE_RESTORE", preRestore);
   limitDiskRoom({ freeBytes, bytesPerFolder: 0 });
   await runAutomaticBackupIfNeeded().catch(() => {});
   await Promise.allSettled([create()]);
   const left = readdirSync(backups());
   expect(left.filter((name) => !name.startsWith("cloud-")).length).toBeGreaterThanOrEqual(7);
   const last = [..."abcde"].map((till) => receivedPackageName(`${till}-1`));
-  expect(left).toEqual(expect.arrayContaining(["day-5.backup", ...last]));
+  expect(left).toEqual(expect.arrayContaining(["day-5.backup", preRestore, ...last]));
 });
 
 test.each([

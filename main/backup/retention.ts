@@ -47,7 +47,10 @@ export async function removeForRoom(bytes: number, { keptId, isAnyOfUse = false 
   const missingBytes = bytes - (await freeBytes());
   if (missingBytes <= 0) return null;
   const candidates = onlyPlaced(await scanBackupPackages()).filter(
-    (found) => (found.manifest.source === "AUTOMATIC" || isReceived(found)) && found.manifest.backupId !== keptId,
+    (found) =>
+      (found.manifest.source === "AUTOMATIC" || isReceived(found)) &&
+      !isProtected(found) &&
+      found.manifest.backupId !== keptId,
   );
   const old = removable(candidates);
   const oldBytes = old.reduce((total, { manifest }) => total + totalSizeBytes(manifest), 0);
