@@ -36,7 +36,7 @@ export function watchHands(): () => void {
 function noteField(event: Event): void {
   const target = event.target as Element;
   // To close the touch keyboard by its ✕ is neither to type nor to ask, nor is to hold Shift for the digits that follow.
-  if (target.closest(".keyboard > header") || isForNextKey(event)) return;
+  if (target.closest(".keyboard > header") || isForNextKey(event) || isLineFeed(event)) return;
   // The touch keyboard types into the field that has the focus, and its ✓ asks as Enter does.
   const field = target.closest(".keyboard") ? document.activeElement : target;
   const asks =
@@ -52,7 +52,11 @@ function noteField(event: Event): void {
 }
 
 const isForNextKey = (event: Event): boolean =>
-  event instanceof KeyboardEvent && /^(Shift|CapsLock|NumLock|AltGraph)$/.test(event.key);
+  event instanceof KeyboardEvent && /^(Shift|Control|CapsLock|NumLock|AltGraph)$/.test(event.key);
+
+/** Ctrl+J, which some scanners send after a code's Enter. */
+const isLineFeed = (event: Event): boolean =>
+  event instanceof KeyboardEvent && event.ctrlKey && event.key.toLowerCase() === "j";
 
 /** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */
 export const hasGoneOn = (): boolean => fieldInUse !== null && fieldInUse === document.activeElement;

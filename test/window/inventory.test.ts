@@ -91,8 +91,8 @@ test("books article after article with a scanner, each on its own stock", async 
   ] as const) {
     const release = holdReplies("stock:getInventoryOverview");
     await scan(product?.barcode ?? "", end);
-    // Held for the digits that follow, Shift begins none yet.
-    await page.keyboard.press("Shift");
+    // The line feed of some scanners belongs to the code. Held for the digits that follow, Shift begins none yet.
+    for (const key of ["Control+j", "Shift"]) await page.keyboard.press(key);
     release();
     await waitForText(product?.name ?? "", panel());
     expect(await searchField().inputValue()).toBe(product?.barcode);
