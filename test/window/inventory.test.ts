@@ -52,6 +52,8 @@ test("supplies a product by touch, once however often it is pressed, and exports
   expect(await isUncovered(button("Valider"))).toBe(true);
   const release = holdReplies("stock:supply");
   await button("Valider").dblclick();
+  // The entry seems lost.
+  await field("Quantité à ajouter").fill("24");
   release();
   await waitForToast("Approvisionnement enregistré.");
   await expect.poll(() => outcome()).toEqual([`${stock + 24}`, "—", "—"]);

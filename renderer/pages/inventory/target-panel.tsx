@@ -68,14 +68,16 @@ export function TargetPanel({
   const changed = writableTarget(target, variantKey, targets);
   const change = useStockChange(changed, form, failure);
   const typedFor = useRef({ key: changed?.key, product: "", difference: null as number | null });
+  const bookedKey = useRef<string>(undefined);
   const notify = useToast();
   const isMounted = useIsMounted();
   const key = target && `${target.key} ${timesFound}`;
   const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
-    const { product, difference } = typedFor.current;
+    const { key, product, difference } = typedFor.current;
+    const isBeingBooked = change.isSaving && key === bookedKey.current;
     // A count that was right leaves nothing to record.
-    if (difference !== 0) notify(t("inventory.toasts.notRecorded", { product }), "bad");
+    if (difference !== 0 && !isBeingBooked) notify(t("inventory.toasts.notRecorded", { product }), "bad");
     setForm({ ...form, amount: "" });
   });
   useEffect(() => (key ? () => dropAmount() : undefined), [key]);
@@ -91,15 +93,17 @@ export function TargetPanel({
   const canSend = change.canSend && change.after !== null;
   const setMode = (mode: ChangeMode) => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" });
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
-  /** The form is free for the next article at once. After a refusal it has again what was typed, unless somebody has gone on. */
+  /** The answer empties the form, unless the next article has been chosen meanwhile and its amount typed. */
   async function submit() {
     if (!canSend || change.isSaving) return;
-    const emptied = { ...form, ...untyped };
-    setForm(emptied);
-    const isRecorded = await change.send(onChanged);
-    if (isRecorded) return;
-    if (isMounted() && typedFor.current.key === changed?.key) setForm((now) => (now === emptied ? form : now));
-    else notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
+    bookedKey.current = changed?.key;
+    const isLeft = () => !isMounted() || typedFor.current.key !== changed?.key;
+    const isRecorded = await change.send(() => {
+      const isNextChosen = isLeft();
+      setForm((now) => (isNextChosen && now !== form ? now : { ...now, ...untyped }));
+      onChanged();
+    });
+    if (!isRecorded && isLeft()) notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
   }
 
   return (
