@@ -96,10 +96,14 @@ export async function sendKeys(page: Page, keys: readonly (readonly [key: string
   const input = await page.context().newCDPSession(page);
   const durationMs = keys.reduce((sum, [, pauseMs]) => sum + pauseMs, 0);
   let timestamp = (Date.now() - durationMs) / 1000;
-  const endKeys: Record<string, object> = { Enter: { text: "\r" }, Tab: { windowsVirtualKeyCode: 9 } };
+  const namedKeys: Record<string, object> = {
+    Enter: { text: "\r" },
+    Tab: { windowsVirtualKeyCode: 9 },
+    Backspace: { windowsVirtualKeyCode: 8 },
+  };
   for (const [key, pauseMs] of keys) {
     timestamp += pauseMs / 1000;
-    const details = { key, ...(endKeys[key] ?? { text: key }), timestamp };
+    const details = { key, ...(namedKeys[key] ?? { text: key }), timestamp };
     await input.send("Input.dispatchKeyEvent", { type: "keyDown", ...details });
     await input.send("Input.dispatchKeyEvent", { type: "keyUp", ...details });
   }

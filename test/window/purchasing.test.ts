@@ -5,6 +5,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
 import { announceNews } from "../fixtures/news.ts";
 import { productNamed } from "../fixtures/products.ts";
+import { sendKeys } from "../interface.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -79,6 +80,22 @@ test("creates a supplier, after a conflict and a refusal that both show in the d
   await field("Contact principal").fill("Afi Sika");
   await button("Enregistrer").click();
   await waitForText("Afi Sika", sidePanel());
+});
+
+test("a supplier's name stays as a quick hand has typed it, and is not lost to a scan", async () => {
+  await openSignedInPage(shop, { path: "/suppliers", touch: false });
+  await button("Nouveau fournisseur").click();
+  await field("Nom").click();
+  const keys = [..."Ferme Sikaa", "Backspace", ..." Cotonou", "Tab", ..."Awa Kossou", "Tab"];
+  await sendKeys(
+    page,
+    keys.map((key) => [key, 60]),
+  );
+  expect(await field("Nom").inputValue()).toBe("Ferme Sika Cotonou");
+  expect(await field("Contact principal").inputValue()).toBe("Awa Kossou");
+  await field("Contact principal").press("Shift+Tab");
+  await scan("0055");
+  expect(await field("Nom").inputValue()).toBe("Ferme Sika Cotonou0055");
 });
 
 test("steps back when the only supplier of the last page is deactivated", async () => {

@@ -18,6 +18,7 @@ export function ScannerEnterGuard() {
   const notify = useToast();
   const { submitKey } = (useRuntimeSettings().settings?.peripheralConfig ?? defaultPeripheralConfig).scanner;
   const submitsWithTab = useEffectEvent(() => scannerSubmitMatches(submitKey, "Tab"));
+  const endsWithTab = useEffectEvent(() => submitKey === "TAB");
   const reportUnused = useEffectEvent((code: string) => notify(t("common.messages.unusedScan", { code }), "bad"));
   useEffect(() => {
     const detector = createScanDetector<Landing>();
@@ -25,7 +26,7 @@ export function ScannerEnterGuard() {
     function beforePage(event: KeyboardEvent) {
       const target = event.target as Element;
       const scan = endsCode(event) && detector.take(event, landingOn(target));
-      if (scan) takeScan(event, target, scan, reportUnused);
+      if (scan) takeScan(event, target, scan, { endsWithTab, reportUnused });
       // By itself, a blank presses a button, ticks a box or opens a list or a calendar.
       else if (event.key === " " && !hasCaret(target) && detector.followsAtOnce(event)) event.preventDefault();
     }
@@ -82,19 +83,22 @@ function takeScan(
   end: KeyboardEvent,
   target: Element,
   scan: Scan<Landing>,
-  reportUnused: (code: string) => void,
+  { endsWithTab, reportUnused }: { endsWithTab: () => boolean; reportUnused: (code: string) => void },
 ): void {
   const keys = [...firstKeysOf(scan), ...scan.keys];
   const isReplaced = target.matches("[data-codes=take], [data-codes=replace]");
   // The first key in each field knows what stood there before. A lock, a payment panel or the answer to the scan before
   // may have moved the focus in the middle of the code.
   const firstLandings = new Map(keys.toReversed().map(({ landing }) => [landing.target, landing]));
+  const former = firstLandings.get(target)?.former;
+  const typed = former && withReplaced(writtenText(target as TouchField), former);
   if (isReplaced) firstLandings.delete(target);
   for (const { takeBack } of firstLandings.values()) takeBack();
 
   const code = textOf(keys);
   // A secret may have been typed after all, and nobody is to read it.
-  if (!isTaken(target, code)) reportUnused(isSecret(target) ? "•••" : code);
+  const taker = giveCode(target, code, typed);
+  if (!taker) reportUnused(isSecret(target) ? "•••" : code);
   if (target.matches("[data-codes=take]")) {
     scanEnds.add(end);
     // The next search replaces this one.
@@ -103,6 +107,9 @@ function takeScan(
     emitWindowEvent(closeTouchKeyboardEvent);
     return;
   }
+  // A quick hand may have typed the text. Behind a barcode, Tab would lead to the button that replaces it.
+  const isText = taker === "field" && touchModeFromTarget(target as TouchField) === "text";
+  if (isText && end.key === "Tab" && !endsWithTab()) return;
   end.preventDefault();
   end.stopPropagation();
 }
@@ -120,27 +127,32 @@ function firstKeysOf({ keys: [first], before }: Scan<Landing>): Scan<Landing>["b
   return keys;
 }
 
+/** The text as its keys have left it, behind what they have replaced. */
+function withReplaced(typed: WrittenText, { text, start, end }: WrittenText): WrittenText {
+  const caret = typed.start + end - start;
+  return { text: text.slice(0, end) + typed.text.slice(start), start: caret, end: caret };
+}
+
 /** Gives the code to its field or to the page, whichever has a use for it. */
-function isTaken(target: Element, code: string): boolean {
+function giveCode(target: Element, code: string, typed?: WrittenText): "field" | "page" | null {
   const field = isTouchTarget(target) && isWritable(target) ? target : null;
   const use = field?.dataset.codes;
   if (field && (use === "take" || use === "replace")) replaceText(field, code);
   else if (field && use === "keep") keepCode(field, code);
-  else if (!isUsedByPage(target, code)) {
-    if (!field || !isForWords(field)) return false;
-    replaceSelection(field, code);
-  }
-  return true;
+  else if (isUsedByPage(target, code)) return "page";
+  else if (field && typed && isForWords(field)) restoreText(field, typed);
+  else return null;
+  return "field";
 }
 
 const keptCodes = new WeakMap<TouchField, string>();
 
 /** Writes the code behind the words, in the place of the one that was scanned there just before, or of itself. */
 function keepCode(field: TouchField, code: string): void {
-  const { text, start, end } = writtenText(field);
-  const standing = [code, keptCodes.get(field) ?? ""].filter((one) => text.slice(0, start).endsWith(one));
+  const { text, end } = writtenText(field);
+  const standing = [code, keptCodes.get(field) ?? ""].filter((one) => text.slice(0, end).endsWith(one));
   // One of them may end with the other.
-  field.setSelectionRange(start - Math.max(0, ...standing.map(({ length }) => length)), end);
+  field.setSelectionRange(end - Math.max(0, ...standing.map(({ length }) => length)), end);
   replaceSelection(field, code);
   keptCodes.set(field, code);
 }
