@@ -1,5 +1,6 @@
 // Resolves a scanned code to one product or variant, to the reason why it cannot be sold, or to a coupon.
 import { z } from "zod";
+import { withoutAccents } from "../../../shared/searchable.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { isPromotionCode } from "../../pricing/codes/code-lookup.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -51,11 +52,16 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
   if (exact.status !== "NOT_FOUND") return answer(exact, []);
   if (isPromotionCode(storeId, code)) return { exactMatch: null, searchResults: [], isPromotionCode: true };
   const searchResults = findProducts(storeId, { query: code, activeOnly: true }).map(detail);
-  // A scan with Caps Lock on has other capitals, and so has a typed word. It is a code if the search finds nothing else.
   const alike = findByIdentifierInAnyCase(storeId, code);
-  const isCode = searchResults.every(({ id }) => alike.some(({ productId }) => productId === id));
-  return answer(isCode ? resolveCode(storeId, alike) : { status: "NOT_FOUND" }, searchResults);
+  const hasCode = ({ id }: ProductDetail) => alike.some(({ productId }) => productId === id);
+  // A scan with Caps Lock on has other capitals, and so has a typed word, by which other articles may be named.
+  const isName = searchResults.some((one) => !hasCode(one) && inWords(one.name).includes(inWords(code)));
+  if (alike.length === 0 || isName) return { exactMatch: null, searchResults };
+  return answer(resolveCode(storeId, alike), searchResults.filter(hasCode));
 }
+
+/** Each between blanks, so that "P10" has no "p1". */
+const inWords = (text: string): string => ` ${withoutAccents(text).toUpperCase()} `.replaceAll(/[^\p{L}\p{N}]+/gu, " ");
 
 /** Two rows with the same code are never resolved to one of them. */
 function resolveCode(storeId: string, [candidate, ...others]: readonly Identified[]): ProductScanResolution {
