@@ -12,11 +12,15 @@ export const entryTextOf = (cents: number, currency: string): string =>
 
 /** What "exact" stands for: what was due at its press, or null until the price of that ticket is known. */
 interface ExactAmount {
-  atPress: TillState;
+  /** With the codes that were still being looked up. */
+  atPress: Promise<TillState>;
   cents: number | null;
 }
 
 export type EnteredAmount = string | ExactAmount;
+
+export const isDueAwaited = (amount: EnteredAmount): amount is ExactAmount =>
+  typeof amount !== "string" && amount.cents === null;
 
 export const shownAmount = (amount: EnteredAmount, dueCents: number, currency: string): string =>
   typeof amount === "string" ? amount : entryTextOf(amount.cents ?? dueCents, currency);

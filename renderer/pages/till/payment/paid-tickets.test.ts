@@ -12,6 +12,7 @@ import { validateSale } from "../checkout/checkout-actions.ts";
 import { selectCustomer } from "../quick-actions/customer-actions.ts";
 import { flushRecoveryDraft } from "../recovery/draft-writer.ts";
 import { refreshServiceTariffs, resumeActiveRecovery } from "../recovery/recovery-actions.ts";
+import { submitScannerValue } from "../scanner/scan-actions.ts";
 import { activeRecovery } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
@@ -41,7 +42,7 @@ beforeAll(async () => {
   await openCashDay(shop);
   const { token, request } = shop;
   rice = insertProduct({ name: "Riz", salePriceCents: 100_000, stockQuantity: 1000 }).id;
-  oil = insertProduct({ name: "Huile", salePriceCents: 50_000, stockQuantity: 1000 }).id;
+  oil = insertProduct({ name: "Huile", sku: "OIL", salePriceCents: 50_000, stockQuantity: 1000 }).id;
   delivery = insertProduct({ name: "Livraison", kind: "SERVICE", salePriceCents: 30_000 }).id;
   const insert = (name: string, accounts: object) =>
     request("customers:getById", { token, customerId: insertCustomer({ name, ...accounts }).id });
@@ -209,6 +210,21 @@ test.each<[string, Change, number]>([
   }
   const paid = await Promise.all(Object.values(exactPayments).map(paySlowTill));
   expect(paid).toEqual(paid.map(() => [francs * 100, 0]));
+});
+
+test("the exact amount is what is due for all that was scanned by its press, less all that was received", async () => {
+  const till = await openTestTill(shop);
+  await scan(till, rice);
+  await quoted(till);
+  submitScannerValue(till, "OIL");
+  const taken = take(till, "CASH");
+  submitScannerValue(till, "OIL");
+  await taken;
+  await expect.poll(() => balanceOf(till.get())).toMatchObject({ receivedCents: 150_000, remainingCents: 50_000 });
+  await take(till, "CASH", 1000);
+  await scan(till, rice);
+  await take(till, "CASH");
+  expect(balanceOf(till.get())).toEqual({ receivedCents: 300_000, remainingCents: 0, changeCents: 0 });
 });
 
 test.each<[string, (till: Till) => unknown]>([

@@ -9,13 +9,12 @@ import { showFailure, type Till } from "../store/till.ts";
 import { confirmPrice, priceTicket, updatePrice } from "../ticket/quote.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
-import { isPriced } from "../ticket/totals.ts";
+import { isPriced, totalsOf } from "../ticket/totals.ts";
 import { nameUnconfirmed } from "../ticket/unconfirmed.ts";
-import type { EnteredAmount } from "./amount-text.ts";
+import { type EnteredAmount, isDueAwaited } from "./amount-text.ts";
 import { balanceOf, canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
 import { entryFor } from "./methods.ts";
 import { mobileMoneyPayment } from "./mobile-money.ts";
-import { paymentBalance } from "./payments.ts";
 
 export async function openSession(till: Till, openingAmountCents: number, note: string): Promise<void> {
   const session = { openingAmountCents, openingNote: note.trim() || null };
@@ -46,8 +45,7 @@ export function typePaymentAmount(till: Till, amount: EnteredAmount): void {
 
 /** The total at the press. What changes later changes what is due or given back, not what was received. */
 export async function enterExactAmount(till: Till): Promise<void> {
-  const atPress = till.get();
-  const amount = { atPress, cents: isPriced(atPress) ? balanceOf(atPress).remainingCents : null };
+  const amount = { atPress: till.enqueueScan(async () => till.get()), cents: null };
   typePaymentAmount(till, amount);
   const priced = await withPrice(till, amount).catch(() => amount);
   const { entry } = till.get();
@@ -55,10 +53,10 @@ export async function enterExactAmount(till: Till): Promise<void> {
 }
 
 async function withPrice(till: Till, amount: EnteredAmount): Promise<EnteredAmount> {
-  if (typeof amount === "string" || amount.cents !== null) return amount;
-  const { atPress } = amount;
-  const { totalCents } = await priceTicket(till, atPress, atPress.ticket.promotionCode);
-  return { atPress, cents: paymentBalance(atPress.ticket.payments, totalCents).remainingCents };
+  if (!isDueAwaited(amount)) return amount;
+  const state = await amount.atPress;
+  const { totalCents } = isPriced(state) ? totalsOf(state) : await priceTicket(till, state, state.ticket.promotionCode);
+  return { ...amount, cents: Math.max(0, totalCents - balanceOf(state).receivedCents) };
 }
 
 export function typeCustomerPhone(till: Till, phone: string): void {
@@ -83,7 +81,7 @@ function enteredPayment(state: TillState, t: Translate): TicketPayment | undefin
 export async function addPayment(till: Till): Promise<void> {
   const { entry } = till.get();
   if (!entry || entry.kind === "soon" || !enteredPayment(till.get(), till.t)) return;
-  if (!isPriced(till.get())) {
+  if (!isPriced(till.get()) || isDueAwaited(entry.amount)) {
     till.set({ entry: null, busy: "payment" });
     const amount = await withPrice(till, entry.amount).catch(() => entry.amount);
     await confirmPrice(till);
