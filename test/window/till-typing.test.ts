@@ -56,10 +56,11 @@ test("a text counts by its own Enter, ✓ or button alone, and is named before m
   await pressKeys(..."50", "✓");
   await discount().waitFor({ state: "detached" });
   await expectAmount("Total", 950);
-  // A unit that is touched is no entry.
   await discounts().tap();
   await button("Remise en pourcentage").tap();
   await takeCash(2000);
+  await waitForToast("Pas appliqué : remise de 50 %.");
+  await expectAmount("Total", 950);
 
   await button("Remise en montant").tap();
   await discount().fill("500");
@@ -117,7 +118,6 @@ test("a discount that was deleted again, or a letter in the scan field, is in th
   await discounts().click();
   await discount().fill("50");
   await discount().fill("");
-  await scanField().fill("");
   await waitForPrice();
   await pay();
   await completedSale().waitFor();

@@ -21,7 +21,7 @@ import { runPeripherals } from "./receipt-actions.ts";
 export async function validateSale(till: Till): Promise<void> {
   const shown = till.get();
   const unconfirmed = unconfirmedText(till);
-  const isToBeNamed = unconfirmed !== null && unconfirmed !== shown.namedByPay;
+  const isToBeNamed = unconfirmed !== null && unconfirmed !== shown.namedUnconfirmed;
   if (isToBeNamed || shown.lookUps > 0) return showWhatIsNew(till, shown);
   // A payment that has just been confirmed comes first. Whatever is scanned meanwhile may be the next customer's.
   await until(till, ({ busy }) => busy !== "payment");
@@ -53,7 +53,7 @@ const doublePressEnds = () => new Promise((resolve) => setTimeout(resolve, 600))
 async function showWhatIsNew(till: Till, shown: TillState): Promise<void> {
   await until(till, ({ busy, lookUps }) => busy !== "payment" && lookUps === 0);
   if (isOccupied(till.get())) return;
-  till.set({ busy: "newTotal", namedByPay: nameUnconfirmed(till) });
+  till.set({ busy: "newTotal", namedUnconfirmed: nameUnconfirmed(till) });
   await confirmPrice(till);
   const text = newTotalText(till, shown);
   if (text) till.notify(text, "neutral");

@@ -5,7 +5,7 @@ import type { Translate } from "../../../../shared/translations/index.ts";
 import { money } from "../../../shell/format.ts";
 import { reloadCashDay } from "../catalog/catalog-actions.ts";
 import type { TillState } from "../store/state.ts";
-import { showFailure, type Till } from "../store/till.ts";
+import { showFailure, type Till, until } from "../store/till.ts";
 import { confirmPrice, priceTicket, updatePrice } from "../ticket/quote.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
@@ -32,7 +32,8 @@ export async function openSession(till: Till, openingAmountCents: number, note: 
 
 export function selectPaymentMethod(till: Till, method: PaymentMethod): void {
   if (!canSelectMethod(till.get(), method)) return;
-  nameUnconfirmed(till);
+  // A code that is still being checked may be applied yet.
+  void until(till, ({ lookUps }) => lookUps === 0).then(() => till.set({ namedUnconfirmed: nameUnconfirmed(till) }));
   till.set({ entry: entryFor(method) });
   // A promotion may have ended since the last change of the ticket.
   void updatePrice(till);
@@ -69,7 +70,8 @@ export function selectMobileMoneyProvider(till: Till, providerId: string | null)
   till.set({ entry: { kind: "mobileMoney", providerId, amount: "", phone: "" } });
 }
 
-export const closePaymentPanel = (till: Till): void => till.set({ entry: null });
+/** What was named when it opened may be corrected now, and is named anew. */
+export const closePaymentPanel = (till: Till): void => till.set({ entry: null, namedUnconfirmed: null });
 
 /** The payment that the open panel stands for. */
 function enteredPayment(state: TillState, t: Translate): TicketPayment | undefined {

@@ -3,7 +3,9 @@ import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
 import { insertProduct } from "../../../../test/fixtures/products.ts";
 import { addCoupon, addPromotion } from "../../../../test/fixtures/promotion-form.ts";
 import { openTestShop, type TestShop } from "../../../../test/shop.ts";
+import { selectPaymentMethod } from "../payment/payment-actions.ts";
 import { submitScannerValue } from "../scanner/scan-actions.ts";
+import { lookUp } from "../store/till.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
 import { removeLine } from "../ticket/ticket-actions.ts";
 import { discountableLineCents, totalsOf } from "../ticket/totals.ts";
@@ -55,6 +57,18 @@ test("an accepted coupon stays until another one saves more, and so does a code 
     expect(till.get().promotionFeedback?.message).toMatch(message);
     expect(unconfirmedText(till)).toBe("Pas appliqué : code promo « MAR ».");
   }
+});
+
+test("a coupon that is still being checked when a payment begins is not called refused", async () => {
+  const till = await openTestTill(shop);
+  const notify = vi.spyOn(till, "notify");
+  await scan(till, addProduct(1000));
+  const code = await addCoupon(shop, 200);
+  const check = lookUp(till, () => applyPromotionCode(till, code));
+  selectPaymentMethod(till, "CASH");
+  await check;
+  await quoted(till);
+  expect(notify.mock.calls).toEqual([[expect.stringMatching(/appliqué · 200/), "good"]]);
 });
 
 test("a coupon that is scanned among the articles is taken for the ticket, or the cashier reads why not", async () => {

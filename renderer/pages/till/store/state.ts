@@ -67,8 +67,8 @@ export interface TillState extends Surroundings {
   busy: "payment" | "newTotal" | "checkout" | "recovery" | null;
   /** A look-up counts only while this number is the one that was read when its code was submitted. */
   scanEpoch: number;
-  /** What Pay has named as not applied. The next press sells without it. */
-  namedByPay: string | null;
+  /** What a payment or Pay has named as not applied. The next press of Pay sells without it. */
+  namedUnconfirmed: string | null;
   /** Codes and customers that the service is still looking up. */
   lookUps: number;
   error: string | null;
@@ -116,7 +116,7 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   dialog: null,
   busy: null,
   scanEpoch: 0,
-  namedByPay: null,
+  namedUnconfirmed: null,
   lookUps: 0,
   error: null,
   notAdded: [],

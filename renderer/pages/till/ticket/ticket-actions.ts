@@ -79,7 +79,7 @@ export function replaceTicket(till: Till, ticket: Ticket, alongside?: Partial<Ti
     promotionCodeInput: ticket.promotionCode ?? "",
     promotionFeedback: null,
     notAdded: [],
-    namedByPay: null,
+    namedUnconfirmed: null,
     quickAction: null,
     entry: null,
     ...alongside,

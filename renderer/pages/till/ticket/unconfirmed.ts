@@ -14,7 +14,9 @@ export function isCodeOpen({ ticket, promotionCodeInput, promotionFeedback }: Ti
 /** A discount and a promotion code that differ from those of the ticket. A unit that was touched without a number is none. */
 export function unconfirmedDiscounts(state: TillState, t: Translate): string[] {
   const { ticket, discountInput, promotionCodeInput } = state;
-  const isOther = readDiscount(discountInput) !== discountNumber(ticket.discount);
+  const number = readDiscount(discountInput);
+  const isOther =
+    number !== discountNumber(ticket.discount) || (number !== 0 && discountInput.mode !== ticket.discount.mode);
   const value = `${discountInput.text.trim() || 0}${discountInput.mode === "PERCENT" ? " %" : ""}`;
   return [
     ...(isOther ? [t("sales.posUi.cart.typedDiscount", { value })] : []),
