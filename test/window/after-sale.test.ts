@@ -437,8 +437,9 @@ test("creates a customer after a wrong e-mail, a wrong limit and a taken phone, 
   expect(storedCustomer(id)).toMatchObject({ active: true, creditLimitCents: 150_000, phone: "97000002" });
 });
 
-test("settles the credit of the customer whom the last search has found", async () => {
+test("settles the credit of the customer whom a search has found, also once it is emptied", async () => {
   const debtor = insertCustomer({ name: "Tossa Rosine", creditLimitCents: 9000, balanceDueCents: 5000 });
+  for (let number = 10; number < 20; number++) insertCustomer({ name: `Client ${number}` });
   const spent = { type: "REDEEMED", pointsDelta: -3, amountCents: 300, reason: "Achat" } as const;
   getDatabaseClient().insert("CustomerLoyaltyMovement", { ...spent, customerId: debtor.id });
   insertCustomer({ name: "Agbo Koffi" });
@@ -447,6 +448,9 @@ test("settles the credit of the customer whom the last search has found", async 
     await searchField().fill(name);
     await waitForText(name, sidePanel());
   }
+  await searchField().fill("");
+  // She stands on the second one.
+  await waitForText("Page 1 / 2");
   await button("Crédit", sidePanel()).click();
   await button("Régler crédit").click();
   await field("Montant").fill("60");
@@ -468,6 +472,18 @@ test("settles the credit of the customer whom the last search has found", async 
   await record("Agbo Koffi").click();
   await waitForText("Élément introuvable.");
   expect(await sidePanel().count()).toBe(0);
+});
+
+test("a customer whose row is pressed while a search is being answered stays open", async () => {
+  for (const name of ["Abalo Afi", "Zannou Yao"]) insertCustomer({ name });
+  await openSignedInPage(shop, { path: "/customers", touch: false });
+  await waitForText("Abalo Afi", sidePanel());
+  const release = holdReplies("customers:list");
+  await searchField().fill("Zannou Yao");
+  await record("Abalo Afi").click();
+  release();
+  await waitForText("1 résultat(s)");
+  await waitForText("Abalo Afi", sidePanel());
 });
 
 test("masks the accounts that a user may not see", async () => {

@@ -56,7 +56,7 @@ test("a last page that others have emptied turns back to the one before", async 
   await expect.poll(() => rows().count()).toBe(25);
 });
 
-test("another till's change opens no other record, and closes what has left the list", async () => {
+test("what is open stays when another till adds to its list, or takes it from there", async () => {
   const token = openSession();
   const { id: supplierId } = await shop.request("suppliers:create", { token, supplier: { name: "Grossiste" } });
   function order(name: string) {
@@ -78,7 +78,8 @@ test("another till's change opens no other record, and closes what has left the 
   const items = sugar.items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 12 }));
   await shop.request("purchases:receive", { token, receipt: { purchaseId: sugar.id, items } });
   announceNews();
-  await waitForText("Aucun achat sélectionné");
+  await button("Réceptionner stock").waitFor({ state: "detached" });
+  await waitForText("Sucre", sidePanel());
 
   await goTo("/suppliers");
   await button("Filtres").click();
@@ -87,7 +88,7 @@ test("another till's change opens no other record, and closes what has left the 
   await shop.request("suppliers:setActive", { token, supplierId, isActive: false });
   announceNews();
   await waitForText("Aucun résultat fournisseur");
-  await waitForText("Aucun fournisseur sélectionné");
+  await button("Réactiver", sidePanel()).waitFor();
 
   await goTo("/stores");
   const user = field(/^Nom d’utilisateur/);

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
 import { hugeBitmap, hugePng, onePixel } from "../fixtures/images.ts";
+import { announceNews } from "../fixtures/news.ts";
 import { productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
@@ -240,6 +241,10 @@ test("a price is typed and saved beside the search for another article", async (
   await button("Sauvegarder les informations").click();
   await waitForToast("Produit sauvegardé.");
   expect(productNamed("Beurre 200 g").salePriceCents).toBe(salePriceCents * 10);
+  getDatabaseClient().update("Product", { name: "Sandales" }, { name: "Sandales en cuir" });
+  announceNews();
+  await row("Sandales en cuir").waitFor();
+  expect(await opened().allInnerTexts()).toEqual(["Beurre 200 g"]);
   await searchField().fill("sucre");
   await waitForText("Sélectionnez un produit pour voir ses détails");
 });

@@ -55,7 +55,7 @@ export function CustomersPage() {
       },
     },
   );
-  const selected = useSelectedCustomer(list.items, [list.shown.query, list.shown.status]);
+  const selected = useSelectedCustomer(list, [list.filters.query, list.filters.status.replace("ALL", "")]);
 
   function select(customerId: string) {
     failure.report(null);

@@ -2,16 +2,18 @@ import { useEffect, useEffectEvent } from "react";
 import { useSearchParams } from "react-router";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
-import { useOpenRecord } from "../../shell/hooks/use-open-record.ts";
+import { type SearchedList, useOpenRecord } from "../../shell/hooks/use-open-record.ts";
 import { service } from "../../shell/service.ts";
 import type { CustomerDetail } from "./records.ts";
 
 /** The customer whose card is open. The address names it, so that the way back from a sale leads to it again. */
-export function useSelectedCustomer(listed: readonly { id: string }[], search: readonly unknown[]) {
+export function useSelectedCustomer(list: SearchedList, search: readonly string[]) {
   const token = useToken();
   const canReadHistory = useAuth().can("customers.history.view");
   const [address, setAddress] = useSearchParams();
-  const { id, open } = useOpenRecord(listed, search, address.get("customerId") || null);
+  const firstId = address.get("customerId");
+  const [opened, open] = useOpenRecord(list, search, list.items[0], firstId ? { id: firstId } : undefined);
+  const id = opened?.id ?? null;
 
   async function load(customerId: string): Promise<CustomerDetail> {
     const [customer, summary, history] = await Promise.all([
@@ -34,6 +36,6 @@ export function useSelectedCustomer(listed: readonly { id: string }[], search: r
   return {
     ...detail,
     id,
-    select: open,
+    select: (customerId: string) => open({ id: customerId }),
   };
 }

@@ -24,7 +24,7 @@ interface PurchaseListProps {
   isCut: boolean;
   isLoading: boolean;
   selectedId: string | undefined;
-  onSelect: (purchaseId: string) => void;
+  onSelect: (order: Purchase) => void;
   actions: OrderActions;
 }
 
@@ -63,7 +63,7 @@ export const PurchaseList = memo(function PurchaseList({
         empty={isLoading ? loading : t(`purchases.list.${list}Empty`)}
         getRowKey={({ id }) => id}
         selectedRowKey={selectedId}
-        onRowClick={({ id }) => onSelect(id)}
+        onRowClick={onSelect}
       />
     </Card>
   );
@@ -99,11 +99,7 @@ const purchaseColumns = (t: Translate, isHistory: boolean): Column<Purchase>[] =
 ];
 
 /** This column is dropped when there is no room, since the panel offers the same actions. */
-const actionColumn = (
-  t: Translate,
-  actions: OrderActions,
-  onSelect: (purchaseId: string) => void,
-): Column<Purchase> => ({
+const actionColumn = (t: Translate, actions: OrderActions, onSelect: (order: Purchase) => void): Column<Purchase> => ({
   key: "actions",
   header: "",
   dispensable: "late",
@@ -115,7 +111,7 @@ const actionColumn = (
         size="sm"
         icon={Eye}
         title={t("common.actions.details")}
-        onClick={() => onSelect(order.id)}
+        onClick={() => onSelect(order)}
       />
       {actions.canReceive(order) && (
         <Button variant="ghost" size="sm" onClick={() => actions.onReceive(order)}>

@@ -58,10 +58,11 @@ function Purchases() {
     () => filterPurchases(purchases, applied).filter((order) => isAwaitingReceipt(order) !== isHistory),
     [purchases, applied, isHistory],
   );
-  const opened = useOpenRecord(isList ? shown : purchases, isList ? [applied, isHistory] : null);
-  const { record, open } = opened;
+  const searched = [JSON.stringify(applied), String(isHistory)];
+  // No other order opens while one is being created or received.
+  const [opened, open] = useOpenRecord({ items: shown, isLoading: !isList }, searched, shown[0]);
   // As it is now: another till may have received what was ordered here.
-  const selected = purchases.find(({ id }) => id === record?.id);
+  const selected = purchases.find(({ id }) => id === opened?.id);
   // A code that was scanned into a quantity has left the entries as they were.
   const isReceiptBegun = selected !== undefined && !areSameEntries(selected, receiptEntries, everythingArrived);
   useLeaveGuard(isBegun(newOrder) || isReceiptBegun, unsavedChangesQuestion(t));
@@ -80,7 +81,7 @@ function Purchases() {
       canReceive: (order) => can("purchases.receive") && isAwaitingReceipt(order),
       canCancel: (order) => can("purchases.cancel") && isCancellable(order),
       onReceive(order) {
-        open(order.id);
+        open(order);
         show("RECEIVE");
       },
       onCancel(order) {
@@ -94,9 +95,8 @@ function Purchases() {
   /** Loads the lists again, and only then shows the order in the list where it now belongs. */
   async function showChanged(order: Purchase) {
     if (await reload()) report(null);
-    const isDone = !isAwaitingReceipt(order);
-    opened.show(order, [applied, isDone]);
-    show(isDone ? "HISTORY" : "PENDING");
+    open(order);
+    show(isAwaitingReceipt(order) ? "PENDING" : "HISTORY");
   }
   const submit = (send: () => Promise<Purchase>, done: LabelKey, onFailure?: (error: unknown) => void) =>
     submitting.run(async () => showChanged(await send()), { done: t(done), keepsFailure: true, onFailure });

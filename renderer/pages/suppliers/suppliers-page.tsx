@@ -49,11 +49,14 @@ export function SuppliersPage() {
       },
     },
   );
-  const selected = useOpenRecord(list.items, [list.shown.search, list.shown.status]);
+  const searched = [list.filters.search, list.filters.status.replace("ALL", "")];
+  const [opened, select] = useOpenRecord<{ id: string }>(list, searched, list.items[0]);
+  const detail = useLatest(opened ? () => service.suppliers.get({ token, id: opened.id }) : null, [token, opened?.id]);
+  const selected = [...list.items, detail.data].find((supplier) => supplier?.id === opened?.id);
 
   async function refresh() {
     failure.report(null);
-    await Promise.all([list.reload(), stats.reload()]);
+    await Promise.all([list.reload(), stats.reload(), detail.reload()]);
   }
 
   function open(supplier: SupplierDetail | null) {
@@ -77,7 +80,7 @@ export function SuppliersPage() {
     if (!(await ask({ ...question, closeLabel: t("suppliers.confirm.closeLabel") }))) return;
     await toggling.run(
       async () => {
-        selected.show(await service.suppliers.setActive({ token, supplierId: id, isActive: !isActive }));
+        await service.suppliers.setActive({ token, supplierId: id, isActive: !isActive });
         await refresh();
       },
       {
@@ -98,7 +101,7 @@ export function SuppliersPage() {
     );
   }
 
-  const loadError = list.error ?? stats.error;
+  const loadError = list.error ?? detail.error ?? stats.error;
   // Counts that could not be loaded read as 0.
   const counts = stats.data ?? (stats.isLoading ? null : { total: 0, active: 0, inactive: 0 });
   return (
@@ -139,25 +142,20 @@ export function SuppliersPage() {
               suppliers={list.items}
               isFirstLoad={list.isFirstLoad}
               isFiltered={list.shown.search !== "" || list.shown.status !== "ALL"}
-              selectedId={selected.id ?? undefined}
-              onSelect={selected.open}
+              selectedId={opened?.id}
+              onSelect={(id) => select({ id })}
             />
             <Pager {...list.pager} />
           </Card>
         </div>
-        <SupplierPanel
-          supplier={selected.record ?? null}
-          isToggling={toggling.isBusy}
-          onEdit={open}
-          onToggle={toggle}
-        />
+        <SupplierPanel supplier={selected ?? null} isToggling={toggling.isBusy} onEdit={open} onToggle={toggle} />
       </div>
       {dialog && (
         <SupplierDialog
           supplier={dialog.supplier}
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
           onSaved={(supplier) => {
-            selected.show(supplier);
+            select(supplier);
             void refresh();
           }}
         />

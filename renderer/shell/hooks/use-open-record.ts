@@ -1,30 +1,31 @@
 import { useCallback, useState } from "react";
+import { isSameValue } from "../same-value.ts";
+
+export interface SearchedList {
+  items: readonly { id: string }[];
+  isLoading: boolean;
+}
 
 /**
- * The record of a list that is open beside it: at first the first one, or the one with `firstId`. A search opens the first
- * that it finds, unless it has found the open one. Nothing else opens another, as the next press would meet the wrong one.
- * `search` is what the rows were asked for; with null they are no result, and what is open stays.
+ * What is open beside a list. It stays until somebody opens another one, or sets a search that doesn't find it: then `next`
+ * opens, such as the first that was found.
+ * `search` is what was last asked for, in texts that find more the shorter they are: empty ones find all, on whatever page.
  */
-export function useOpenRecord<Item extends { id: string }>(
-  items: readonly Item[],
-  search: readonly unknown[] | null,
-  firstId: string | null = null,
+export function useOpenRecord<Opened extends { id: string }>(
+  { items, isLoading }: SearchedList,
+  search: readonly string[],
+  next?: Opened,
+  first?: Opened,
 ) {
-  const searched = search && JSON.stringify(search);
-  const [opened, setOpened] = useState({ id: firstId, saved: undefined as Item | undefined, searched });
-  const listed = items.find(({ id }) => id === opened.id);
-  const isOther = opened.id === null ? items.length > 0 : searched !== opened.searched;
-  if (searched && isOther) setOpened({ id: (listed ?? items[0])?.id ?? null, saved: undefined, searched });
-  return {
-    id: opened.id,
-    /** Undefined once it has left the list, as by a change at another till. */
-    record: listed ?? opened.saved,
-    open: useCallback((id: string) => setOpened((now) => (now.id === id ? now : { ...now, id, saved: undefined })), []),
-    /**
-     * Opens what was just saved, although its name may stand on another page now, unless another one was opened since the
-     * save began. It stays until there is another search than this one.
-     */
-    show: (saved: Item, shownIn = search) =>
-      setOpened((now) => (now.id === opened.id ? { id: saved.id, saved, searched: JSON.stringify(shownIn) } : now)),
-  };
+  const [opened, setOpened] = useState(first);
+  const [last, setLast] = useState({ opened, search });
+  const isFound =
+    items.some(({ id }) => id === opened?.id) || search.every((text, index) => last.search[index]?.startsWith(text));
+  // The answer to what was asked for before the press opens nothing.
+  if (opened !== last.opened) setLast({ opened, search });
+  else if (!isLoading && (opened ? !isFound : next)) setOpened(next);
+  else if (!isLoading && !isSameValue(search, last.search)) setLast({ opened, search });
+  /** For a press, and for what was saved, unless another one was opened since the save began. */
+  const open = useCallback((one: Opened) => setOpened((now) => (now === opened ? one : now)), [opened]);
+  return [opened, open] as const;
 }

@@ -7,6 +7,7 @@ import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { mayLeavePage } from "../../../shell/hooks/use-leave-guard.ts";
+import { useOpenRecord } from "../../../shell/hooks/use-open-record.ts";
 import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { noChoices } from "../product-form/product-choices.ts";
@@ -20,7 +21,7 @@ import { ProductTable } from "./product-table.tsx";
 import { useProducts } from "./use-products.ts";
 
 interface Opened {
-  productId: string;
+  id: string;
   tab: ProductTab;
 }
 
@@ -29,40 +30,37 @@ export function ProductsPage() {
   const { can } = useAuth();
   const token = useToken();
   const goTo = useGoTo();
-  const [opened, setOpened] = useState<Opened | null>(null);
   const catalog = useProducts(() => failure.report(null));
   const { items: products, shown, isLoading, patch } = catalog;
   const choices = catalog.data?.choices ?? noChoices;
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
 
-  const openedId = opened?.productId ?? null;
-  const isOpened = ({ id }: ProductDetail) => id === openedId;
   const [isEdited, setEdited] = useState(false);
-  const [listed, setListed] = useState(products);
-  /** The opened product if it had unsaved changes when it left the list. It stays until the list changes again. */
-  const [unlisted, setUnlisted] = useState<ProductDetail>();
-  if (listed !== products) {
-    setListed(products);
-    setUnlisted(isEdited ? (listed.find(isOpened) ?? unlisted) : undefined);
-  }
-  const product = products.find(isOpened) ?? unlisted;
+  /** The opened product as it was last read. */
+  const [stored, setStored] = useState<ProductDetail>();
+  // Unsaved changes stay, whatever is searched.
+  const found = { items: isEdited && stored ? [stored] : products, isLoading };
+  const { query, status, categoryId } = catalog.filters;
+  const [opened, setOpened] = useOpenRecord<Opened>(found, [query, status.replace("ALL", ""), categoryId]);
+  const product = [...products, stored].find((one) => one?.id === opened?.id);
+  if (product !== stored) setStored(product);
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
   const failure = useFailure(history.error ?? taxes.error);
   const { report } = failure;
 
   const open = useCallback(
-    async (productId: string) => {
-      if (productId !== openedId && !(await mayLeavePage())) return;
+    async (id: string) => {
+      if (id !== opened?.id && !(await mayLeavePage())) return;
       report(null);
-      setOpened({ productId, tab: "info" });
+      setOpened({ id, tab: "info" });
     },
-    [openedId, report],
+    [opened, setOpened, report],
   );
-  const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
+  const showTab = useCallback((tab: ProductTab) => opened && setOpened({ ...opened, tab }), [opened, setOpened]);
   const showStored = useCallback(
     (stored: ProductDetail) => {
-      setUnlisted((now) => (now?.id === stored.id ? stored : now));
+      setStored((now) => (now?.id === stored.id ? stored : now));
       patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) }));
     },
     [patch],
@@ -70,10 +68,9 @@ export function ProductsPage() {
 
   /** Enter, as scanners send it too: a product's own code opens it, unless the user has opened another meanwhile. */
   async function submitSearch(query: string) {
-    const found = await catalog.search({ query });
-    const match = found && exactProductMatch(found.items, query);
-    if (!match || (match.id !== openedId && !(await mayLeavePage()))) return;
-    setOpened((now) => (now === opened ? { productId: match.id, tab: "info" } : now));
+    const answer = await catalog.search({ query });
+    const match = answer && exactProductMatch(answer.items, query);
+    if (match) await open(match.id);
   }
 
   /** An unknown code, such as that of an invoice, leaves the list and the open product as they are. */
@@ -116,7 +113,7 @@ export function ProductsPage() {
             products={products}
             isFirstLoad={catalog.isFirstLoad}
             searched={JSON.stringify(shown)}
-            openedId={openedId}
+            openedId={opened?.id ?? null}
             onOpen={open}
           />
           <Pager {...catalog.pager} />
