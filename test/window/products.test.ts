@@ -4,7 +4,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
 import { hugeBitmap, hugePng, onePixel } from "../fixtures/images.ts";
 import { announceNews } from "../fixtures/news.ts";
-import { productNamed } from "../fixtures/products.ts";
+import { insertProduct, productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -120,8 +120,10 @@ test("adds a variant and sees its stock come in", async () => {
   await button("Ajouter la variante").click();
   await waitForToast("Variante ajoutée.");
   expect(getDatabaseClient().get("ProductVariant", { name: "46" }).barcode).toBe("6190000000469");
-  await row("5 variante(s)").waitFor();
   expect(await field("Nom variante").inputValue()).toBe("");
+  // The last code was looked up in the catalog.
+  await find("sandales");
+  await row("5 variante(s)").waitFor();
   await button("Historique").click();
   await page.getByText("Stock initial variante").waitFor();
   await page.getByText("+5", { exact: true }).waitFor();
@@ -204,6 +206,32 @@ test("whoever leaves while a product is being created is not called back", async
   release();
   await waitForToast("Produit créé.");
   expect(await currentPath()).toMatch(/^\/customers(\?|$)/);
+});
+
+test("a code is found without its leading zero, and the last of what is scanned and typed counts", async () => {
+  insertProduct({ name: "Zeste importé", barcode: "0012345678905" });
+  for (const channel of ["products:list", "products:listPage"] as const) {
+    intercept(channel, async (askService) => {
+      const answer = await askService();
+      await page.waitForTimeout(500);
+      return answer;
+    });
+  }
+  await scan("012345678905");
+  await row("Zeste importé").waitFor();
+  await scan("6180000000690");
+  await page.waitForTimeout(700);
+  await scan("6180000000225");
+  await row("Sucre en poudre 1 kg").waitFor();
+  await expect.poll(() => opened().allInnerTexts()).toEqual(["Sucre en poudre 1 kg"]);
+  // An invoice's code is no article's.
+  await scan("FA-2026-00017");
+  await waitForText(/^Aucun produit trouvé/);
+  expect(await opened().allInnerTexts()).toEqual(["Sucre en poudre 1 kg"]);
+  await scan("6180000000690");
+  await searchField().fill("zeste");
+  await row("Zeste importé").waitFor();
+  expect(await searchField().inputValue()).toBe("zeste");
 });
 
 test("what was opened while a code was looked up stays open", async () => {

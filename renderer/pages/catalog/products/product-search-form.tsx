@@ -1,24 +1,20 @@
 import { ScanBarcode } from "lucide-react";
 import { useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
 import { Button, FiltersButton, SearchField, submitOnly } from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
-  /** Whether a code that was scanned beside this field is meant for it. */
-  onScan: (code: string) => Promise<boolean>;
   filterCount: number;
   areFiltersOpen: boolean;
   onFiltersOpen: (isOpen: boolean) => void;
 }
 
 export function ProductSearchForm(props: ProductSearchFormProps) {
-  const { onType, onSubmit, onScan, filterCount, areFiltersOpen, onFiltersOpen } = props;
+  const { onType, onSubmit, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
-  const notify = useToast();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
 
@@ -33,8 +29,7 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
     if (field.current === document.activeElement) field.current?.select();
   }
   // The next product may be scanned while the button that has saved the last one still has the focus.
-  useStrayScan(async (code) => {
-    if (!(await onScan(code))) return notify(t("common.messages.noResults"), "bad");
+  useStrayScan((code) => {
     setText(code);
     onSubmit(code.trim());
   });

@@ -28,7 +28,6 @@ interface Opened {
 export function ProductsPage() {
   const { t } = useI18n();
   const { can } = useAuth();
-  const token = useToken();
   const goTo = useGoTo();
   const catalog = useProducts(() => failure.report(null));
   const { items: products, shown, isLoading, patch } = catalog;
@@ -38,8 +37,9 @@ export function ProductsPage() {
   const [isEdited, setEdited] = useState(false);
   /** The opened product as it was last read. */
   const [stored, setStored] = useState<ProductDetail>();
-  // Unsaved changes stay, whatever is searched.
-  const found = { items: isEdited && stored ? [stored] : products, isLoading };
+  // Unsaved changes stay, whatever is searched, and nothing gives way to an unknown code, such as that of an invoice.
+  const stays = isEdited || products.length === 0;
+  const found = { items: stays && stored ? [stored] : products, isLoading };
   const { query, status, categoryId } = catalog.filters;
   const [opened, setOpened] = useOpenRecord<Opened>(found, [query, status.replace("ALL", ""), categoryId]);
   const product = [...products, stored].find((one) => one?.id === opened?.id);
@@ -73,12 +73,6 @@ export function ProductsPage() {
     if (match) await open(match.id);
   }
 
-  /** An unknown code, such as that of an invoice, leaves the list and the open product as they are. */
-  async function isKnown(code: string) {
-    const found = await service.products.list({ token, query: code }).catch(report);
-    return found !== undefined && exactProductMatch(found, code) !== undefined;
-  }
-
   return (
     <main className="page fixed">
       <PageHead title={t("products.page.title")} description={t("products.page.description")}>
@@ -89,7 +83,6 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
-        onScan={isKnown}
         filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
