@@ -8,10 +8,9 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, errorMessageIfAny, TranslatedError } from "../../shell/errors.ts";
 import { hasGoneOn } from "../../shell/hands.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
-import { useExistingPage } from "../../shell/hooks/use-existing-page.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
-import { Button, ErrorLine, focusField, PageHead, pageRange, RefreshButton } from "../../shell/kit/index.ts";
+import { Button, ErrorLine, focusField, PageHead, RefreshButton } from "../../shell/kit/index.ts";
 import { readEveryPage } from "../../shell/read-every-page.ts";
 import { service } from "../../shell/service.ts";
 import { downloadCsv } from "./download-csv.ts";
@@ -50,9 +49,6 @@ export function InventoryPage() {
   const [dialog, setDialog] = useState<DialogOpening | null>(null);
   const inventory = useInventory(search, [selectedKey, draft.targetKey, quickKey]);
   const { overview, journal, targets, target, isLoading } = inventory;
-  useExistingPage(search.page, journal ? pageRange(journal).totalPages : undefined, (page) =>
-    setSearch((now) => ({ ...now, page })),
-  );
 
   if (addressKey !== openedKey) {
     setOpenedKey(addressKey);

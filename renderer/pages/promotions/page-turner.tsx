@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useExistingPage } from "../../shell/hooks/use-existing-page.ts";
 import { Button } from "../../shell/kit/index.ts";
 
 interface PageTurnerProps {
@@ -14,6 +15,7 @@ interface PageTurnerProps {
 /** A narrow pager, for lists of which only the number of pages is known. */
 export function PageTurner({ page, totalPages, byProduct, busy, onPage }: PageTurnerProps) {
   const { t } = useI18n();
+  useExistingPage(page, totalPages, onPage);
   const look = { type: "button", variant: "secondary", size: "sm" } as const;
   return (
     <div className="row small">

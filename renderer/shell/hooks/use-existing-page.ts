@@ -1,17 +1,9 @@
 import { useEffect, useEffectEvent } from "react";
 
-/**
- * For a list that is paged without `usePagedList`: turns back to the last page when there are fewer now, as after the
- * last row of the wanted one has been removed. `totalPages` is that of the answer that is shown.
- */
-export function useExistingPage(
-  wantedPage: number,
-  totalPages: number | undefined,
-  turnTo: (page: number) => void,
-): void {
-  const lastPage = totalPages ?? wantedPage;
-  const turnBack = useEffectEvent(() => turnTo(lastPage));
+/** For a pager: turns back to the last page when there are fewer now, as after the last row of its page has been removed. */
+export function useExistingPage(page: number, totalPages: number, onPage: (page: number) => void): void {
+  const turnBack = useEffectEvent(() => onPage(totalPages));
   useEffect(() => {
-    if (wantedPage > lastPage) turnBack();
-  }, [wantedPage, lastPage]);
+    if (page > totalPages) turnBack();
+  }, [page, totalPages]);
 }

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { askAfterUnlock } from "../after-unlock.ts";
 import { answerOrRefusal } from "../errors.ts";
-import { pageRange } from "../kit/lists/page-range.ts";
 import { isSameValue } from "../same-value.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
 import { useNews } from "./use-news.ts";
@@ -44,7 +43,7 @@ const noItems: readonly never[] = [];
  * A list that the service searches and pages:
  * `const list = usePagedList({ query: "" }, (search) => service.suppliers.list({ token, ...search, pageSize: 25 }))`.
  * What is shown, filters included, comes from one answer: a search that fails or is overtaken changes nothing. The list
- * also follows what other tills change. Where a page has become empty, it turns back to the last one.
+ * also follows what other tills change.
  */
 export function usePagedList<Filters extends object, Data extends ListPage>(
   firstFilters: Filters,
@@ -66,14 +65,6 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     newest.current = { list, request, onAnswer };
   });
 
-  /** With the page that has answered, since the last row of the wanted one may be gone. */
-  async function read(search: Paged<Filters>, last: Data | null): Promise<{ search: Paged<Filters>; answer: Data }> {
-    const answer = await newest.current.request(search, last);
-    const page = Math.min(answer.page, pageRange(answer).totalPages);
-    const answered = { ...search, page };
-    return page < answer.page ? read(answered, last) : { search: answered, answer };
-  }
-
   /** Gives the answer that is shown, or null when it failed or was overtaken. */
   async function ask(wanted: Paged<Filters>, isTyped = false): Promise<Data | null> {
     const ownTurn = ++turn.current;
@@ -82,11 +73,13 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     if (isTyped) await new Promise((resolve) => setTimeout(resolve, typingRestMs));
     if (isLate()) return null;
     try {
-      const { search, answer } = await askAfterUnlock(() => read(wanted, isTyped ? newest.current.list.data : null));
+      const data = await askAfterUnlock(() =>
+        newest.current.request(wanted, isTyped ? newest.current.list.data : null),
+      );
       if (isLate()) return null;
-      setList({ wanted: search, shown: search, data: answer, error: null, isLoading: false });
-      newest.current.onAnswer?.(answer, search);
-      return answer;
+      setList({ wanted, shown: wanted, data, error: null, isLoading: false });
+      newest.current.onAnswer?.(data, wanted);
+      return data;
     } catch (error) {
       if (!isLate()) setList((now) => ({ ...now, error, isLoading: false }));
       return null;
@@ -104,16 +97,16 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
   useNews(() => {
     const [ownTurn, before] = [turn.current, newest.current.list];
     return {
-      ask: () => answerOrRefusal(read(before.wanted, null)),
+      ask: () => answerOrRefusal(newest.current.request(before.wanted, null)),
       show(answer) {
         if (before.isLoading || ownTurn !== turn.current || before !== newest.current.list) return false;
         if ("refusal" in answer) {
           setList({ ...before, error: answer.refusal });
           return true;
         }
-        const { search, answer: data } = answer.data;
+        const { data } = answer;
         const isNew = before.error !== null || !isSameValue(before.data, data);
-        if (isNew) setList({ wanted: search, shown: search, data, error: null, isLoading: false });
+        if (isNew) setList({ ...before, shown: before.wanted, data, error: null });
         return true;
       },
     };

@@ -4,9 +4,8 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
-import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { ErrorLine, PageHead, pageRange, RefreshButton, Tabs } from "../../../shell/kit/index.ts";
+import { ErrorLine, PageHead, RefreshButton, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { DrawerDetail, OperationDetail } from "./control-details.tsx";
@@ -41,12 +40,8 @@ export function CashControlPage() {
   const { operations, drawer } = lists.data ?? {};
   const { isLoading } = lists;
 
-  const turnTo = (list: ControlTab) => (page: number) =>
-    setApplied((now) => ({ ...now, pages: { ...now.pages, [list]: page } }));
-  useExistingPage(applied.pages.OPERATIONS, operations && pageRange(operations).totalPages, turnTo("OPERATIONS"));
-  useExistingPage(applied.pages.DRAWER, drawer && pageRange(drawer).totalPages, turnTo("DRAWER"));
   function turnPage(page: number) {
-    turnTo(tab)(page);
+    setApplied((now) => ({ ...now, pages: { ...now.pages, [tab]: page } }));
     listArea.current?.scrollIntoView({ block: "start" });
   }
   async function refresh() {

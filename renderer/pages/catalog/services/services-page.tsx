@@ -2,7 +2,6 @@ import { ConciergeBell, Plus } from "lucide-react";
 import { useState } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import {
   Button,
   EmptyState,
@@ -54,8 +53,6 @@ export function ServicesPage() {
     search.sectionId,
   );
   const bar = useServiceSections(false, revision);
-
-  useExistingPage(search.page, result?.totalPages, (page) => setSearch((now) => ({ ...now, page })));
 
   const filter = (change: Partial<Search>) => setSearch({ ...search, ...change, page: 1 });
   const reload = () => setRevision((now) => now + 1);
@@ -126,7 +123,7 @@ export function ServicesPage() {
           />
         ))}
       </div>
-      {result && result.totalPages > 1 && (
+      {result && result.total > result.items.length && (
         <Pager {...result} busy={loading} onPage={(page) => setSearch({ ...search, page })} />
       )}
       {dialog && "service" in dialog && (

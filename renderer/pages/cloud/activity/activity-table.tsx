@@ -2,18 +2,8 @@ import { FileText, Inbox } from "lucide-react";
 import { type ComponentType, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
-import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import type { Latest } from "../../../shell/hooks/use-latest.ts";
-import {
-  Button,
-  type Column,
-  DataTable,
-  EmptyState,
-  ErrorLine,
-  Pager,
-  pageRange,
-  Section,
-} from "../../../shell/kit/index.ts";
+import { Button, type Column, DataTable, EmptyState, ErrorLine, Pager, Section } from "../../../shell/kit/index.ts";
 import styles from "./activity.module.css";
 
 export const activityPageSize = 25;
@@ -49,8 +39,8 @@ export function ActivityTable<Row extends { id: string }>({
   const { t } = useI18n();
   // After a failure the old rows would pass for those of the chosen filter.
   const loaded = answer.error ? null : answer.data;
-  const paging = { page: loaded?.page ?? page, pageSize: activityPageSize, total: loaded?.total ?? 0 };
-  useExistingPage(page, loaded ? pageRange(paging).totalPages : undefined, onPage);
+  // Without an answer, the wanted page passes for the last one.
+  const paging = { page, pageSize: activityPageSize, total: page * activityPageSize, ...loaded };
   // The dialog stays open when its row leaves the page, as the log's do with each new entry.
   const [opened, setOpened] = useState<Row | null>(null);
   const details: Column<Row> = {

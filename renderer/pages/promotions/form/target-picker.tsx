@@ -3,7 +3,6 @@ import { useMemo, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
-import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import {
   Badge,
@@ -227,6 +226,5 @@ function useTargetSearch(scope: TargetScope, tree: CategoryTreeModel) {
     delayMs: typingRestMs,
   });
   const found = scope === "CATEGORY" ? pageOf(promotionCategoryOptions(tree, query), page, pageSize) : products.data;
-  useExistingPage(page, found?.totalPages, (next) => setSearch((now) => ({ ...now, page: next })));
   return { ...products, found, search, setSearch };
 }

@@ -3,7 +3,6 @@ import { useState } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { applicationErrorMessage, errorMessage } from "../../../shell/errors.ts";
-import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Card, EmptyState, ErrorLine, SearchField } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -33,8 +32,6 @@ export function ActivePromotionPrices() {
       timeoutText: t("promotions.prices.timeout"),
     },
   );
-
-  useExistingPage(page, data?.totalPages, (next) => setSearch((now) => ({ ...now, page: next })));
 
   function content() {
     if (error) {

@@ -4,7 +4,6 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import { centsFromDecimal, money } from "../../../shell/format.ts";
-import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, EmptyState, ErrorLine, Modal, Section } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -27,8 +26,6 @@ export function PromotionTargetsDialog({
     () => service.promotions.get({ token, id, pricePreviewPage: page }),
     [token, id, page],
   );
-
-  useExistingPage(page, data?.pricePreview?.totalPages, setPage);
 
   function content() {
     if (error) return <ErrorLine onRetry={reload}>{errorMessage(error)}</ErrorLine>;

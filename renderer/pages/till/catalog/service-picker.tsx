@@ -2,7 +2,6 @@ import { ConciergeBell, Plus } from "lucide-react";
 import { useState } from "react";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { classNames, EmptyState, ErrorLine, Modal, Money, Pager, SearchField } from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { ServiceImage } from "../../catalog/services/service-image.tsx";
@@ -21,7 +20,6 @@ export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
   const [revision, setRevision] = useState(0);
   const { result, loading, error } = useServiceCatalog(search.query, "ACTIVE", search.page, revision, search.sectionId);
   const sections = useServiceSections(true, revision);
-  useExistingPage(search.page, result?.totalPages, (page) => setSearch((now) => ({ ...now, page })));
   const retry = () => setRevision(revision + 1);
 
   return (
@@ -57,7 +55,7 @@ export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
           <ServiceTile key={service.id} service={service} onSelect={onSelect} />
         ))}
       </div>
-      {result && result.totalPages > 1 && (
+      {result && result.total > result.items.length && (
         <Pager {...result} busy={loading} onPage={(page) => setSearch({ ...search, page })} />
       )}
     </Modal>

@@ -1,4 +1,5 @@
 import { useI18n } from "../../contexts/i18n.tsx";
+import { useExistingPage } from "../../hooks/use-existing-page.ts";
 import { Button } from "../actions/button.tsx";
 import { pageRange } from "./page-range.ts";
 
@@ -17,6 +18,7 @@ interface PagerProps {
 export function Pager({ page, pageSize, total, onPage, busy = false, showsRange = false, remark }: PagerProps) {
   const { t } = useI18n();
   const { from, to, totalPages } = pageRange({ page, pageSize, total });
+  useExistingPage(page, totalPages, onPage);
   const range =
     from === 0 || from > to ? t("common.messages.noResults") : t("tables.pagination.range", { from, to, total });
   const turn = (label: string, target: number) => (
