@@ -95,18 +95,22 @@ export class ItemFinder {
       .some((earlier) => earlier.senderId === senderId || earlier[kind] !== code);
   }
 
-  /** The received event counts as well. */
   #readPublications(): Map<unknown, Publication[]> {
     const publications = new Map<unknown, Publication[]>();
-    for (const event of [this.#event, ...appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1")]) {
-      const { leftOutRows = [] }: ReceivedEvent = event;
-      for (const { id, sku = null, barcode = null } of [...payloadRows(event.payloadJson), ...leftOutRows]) {
+    for (const { payloadJson, leftOutRows = [], sourceDeviceId = null } of this.#versions()) {
+      for (const { id, sku = null, barcode = null } of [...payloadRows(payloadJson), ...leftOutRows]) {
         const earlier = publications.get(id) ?? [];
         publications.set(id, earlier);
-        earlier.push({ senderId: event.sourceDeviceId ?? null, sku, barcode });
+        earlier.push({ senderId: sourceDeviceId, sku, barcode });
       }
     }
     return publications;
+  }
+
+  /** The received event counts as well. */
+  *#versions(): Generator<ReceivedEvent> {
+    yield this.#event;
+    yield* appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1");
   }
 }
 
