@@ -30,15 +30,21 @@ export function scopedStoreId(cloudStoreId: string, requestedStoreId?: string | 
   );
 }
 
+/** The event that an alias names as its proof. A hundred aliases can name the same one. */
+export function readProof(sourceEventId: string | null) {
+  const [event, second] = inboxRowsOfEvent(sourceEventId);
+  if (!event || second) throw proofInvalid("Le référentiel servant de preuve est absent ou ambigu.");
+  return { ...event, payload: readJson(event.payloadJson) };
+}
+export type Proof = ReturnType<typeof readProof>;
+
 /** This workstation's id for the alias's record, after checking the proof. */
-export function provenTarget(alias: Alias, scope: AliasScope): string {
-  const [proof, second] = inboxRowsOfEvent(alias.sourceEventId);
-  if (!proof || second) throw proofInvalid("Le référentiel servant de preuve est absent ou ambigu.");
+export function provenTarget(alias: Alias, scope: AliasScope, proof = readProof(alias.sourceEventId)): string {
   assertProofEvent(proof, alias, scope);
   return referenceTarget(alias, provenReference(proof, alias, scope), scope.storeId);
 }
 
-function assertProofEvent(proof: InboxRow, alias: Alias, { cloudStoreId, publisherId }: AliasScope): void {
+function assertProofEvent(proof: Proof, alias: Alias, { cloudStoreId, publisherId }: AliasScope): void {
   const { proofType } = referenceTypes[alias.entityType];
   const isThatEvent =
     proof.status === "APPLIED" &&
@@ -57,8 +63,7 @@ function assertProofEvent(proof: InboxRow, alias: Alias, { cloudStoreId, publish
 }
 
 /** The one row of the proof that has the alias's cloud id. */
-function provenReference({ payloadJson }: InboxRow, { entityType, cloudId }: Alias, scope: AliasScope): JsonObject {
-  const payload = readJson(payloadJson);
+function provenReference({ payload }: Proof, { entityType, cloudId }: Alias, scope: AliasScope): JsonObject {
   if (payload === undefined) throw proofInvalid("Le référentiel servant de preuve est illisible.");
   if (!isRecord(payload)) throw proofInvalid("Le référentiel servant de preuve est invalide.");
   const { proofType, entity } = referenceTypes[entityType];

@@ -16,9 +16,10 @@ import {
 import { plainDigest } from "../contract/digests.ts";
 import { type LocalSyncEvent, payloadHead, payloadRows, rowChunks } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
+import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { enqueueLocalEvent } from "../queue/outbox.ts";
 import type { InboxRow } from "../queue/rows.ts";
-import { type AliasScope, appliedEvents, provenTarget, scopedStoreId } from "./alias-proof.ts";
+import { type AliasScope, appliedEvents, type Proof, provenTarget, readProof, scopedStoreId } from "./alias-proof.ts";
 import { resolveSyncDependencyId, unlessRefused } from "./dependencies.ts";
 
 type Mapping = Pick<Row<"CloudEntityMap">, "localId" | "cloudId">;
@@ -29,13 +30,15 @@ const eventType = "REFERENCE_ALIASES_V1";
 const lastSources = new WeakMap<DatabaseClient, string>();
 
 /** A run that a user asked for always builds them. */
-export function queueReferenceAliases(settings: CloudSettings, user: { storeId: string; userId: string } | null): void {
+export async function queueReferenceAliases(
+  settings: CloudSettings,
+  user: { storeId: string; userId: string } | null,
+): Promise<void> {
   const sources = aliasSources(settings);
   if (!user && sources === lastSources.get(getDatabaseClient())) return;
+  const events = await inSlices(buildReferenceAliasEvents(settings, user?.storeId));
   transaction(() => {
-    for (const event of buildReferenceAliasEvents(settings, user?.storeId)) {
-      enqueueLocalEvent({ ...event, actorUserId: user?.userId });
-    }
+    for (const event of events) enqueueLocalEvent({ ...event, actorUserId: user?.userId });
   });
   lastSources.set(getDatabaseClient(), sources);
 }
@@ -49,17 +52,18 @@ function aliasSources({ storeId, deviceId }: CloudSettings): string {
 }
 
 /** The same aliases always give the same keys. One that can't be proven yet is left out. */
-export function buildReferenceAliasEvents(
+export function* buildReferenceAliasEvents(
   { storeId: cloudStoreId, deviceId }: CloudSettings,
   localStoreId?: string | null,
-): LocalSyncEvent[] {
+): Steps<LocalSyncEvent[]> {
   if (!cloudStoreId || !deviceId) return [];
   aliasPayloadSchema.shape.cloudStoreId.parse(cloudStoreId);
   aliasPayloadSchema.shape.sourceDeviceId.parse(deviceId);
   const scope = { cloudStoreId, storeId: scopedStoreId(cloudStoreId, localStoreId), publisherId: deviceId };
   const registers = newestRegisters();
   const order = proofOrder(registers?.id ?? "");
-  const aliases = referenceTypeNames.flatMap((entityType) => provenAliases(entityType, scope, order));
+  const aliases: Alias[] = [];
+  for (const entityType of referenceTypeNames) aliases.push(...(yield* provenAliases(entityType, scope, order)));
   aliases.sort((one, other) => compareCollated(one.entityType, other.entityType) || compareCollated(one.id, other.id));
   return aliases.length === 0 ? [] : rowChunks(aliases).map((rows) => aliasEvent(rows, scope, registers?.remoteId));
 }
@@ -99,7 +103,7 @@ function proofOrder(registersRowId: string): Sql {
 }
 
 /** One alias per local id. */
-function provenAliases(entityType: ReferenceType, scope: AliasScope, order: Sql): Alias[] {
+function* provenAliases(entityType: ReferenceType, scope: AliasScope, order: Sql): Steps<Alias[]> {
   const mappings = getDatabaseClient().query<Mapping>(
     sql`SELECT cloudId, localId FROM CloudEntityMap WHERE entityType = ${entityType} AND localId <> cloudId`,
   );
@@ -108,12 +112,15 @@ function provenAliases(entityType: ReferenceType, scope: AliasScope, order: Sql)
   const unproven = new Set(localIds.values());
   const { proofType, entity } = referenceTypes[entityType];
   const aliases: Alias[] = [];
-  for (const proof of appliedEvents(scope.cloudStoreId, proofType, order)) {
-    for (const row of proof.sourceDeviceId === scope.publisherId ? [] : payloadRows(proof.payloadJson)) {
+  for (const event of appliedEvents(scope.cloudStoreId, proofType, order)) {
+    yield;
+    const proof = event.sourceDeviceId === scope.publisherId ? null : unlessRefused(() => readProof(event.remoteId));
+    if (!proof) continue;
+    for (const row of payloadRows(proof.payloadJson)) {
       const id = row.entity === entity && localIds.get(row.id);
       const alias =
         id && unproven.has(id) && aliasSchema.safeParse({ id, entityType, cloudId: row.id, ...originOf(proof) }).data;
-      if (!alias || !isProven(alias, scope)) continue;
+      if (!alias || !isProven(alias, scope, proof)) continue;
       aliases.push(alias);
       unproven.delete(alias.id);
     }
@@ -129,8 +136,8 @@ const originOf = ({ remoteId, storeRevision, changeType }: InboxRow) => ({
 });
 
 /** Makes the checks that a receiver makes, so that no alias is sent that it would refuse. */
-function isProven(alias: Alias, scope: AliasScope): boolean {
+function isProven(alias: Alias, scope: AliasScope, proof: Proof): boolean {
   const ownId = () =>
     resolveSyncDependencyId(alias.entityType, alias.id, { storeId: scope.storeId, sourceDeviceId: null }, false);
-  return unlessRefused(() => provenTarget(alias, scope) === alias.id && ownId() === alias.id) ?? false;
+  return unlessRefused(() => provenTarget(alias, scope, proof) === alias.id && ownId() === alias.id) ?? false;
 }

@@ -119,7 +119,7 @@ async function pullBeforePush(run: Run, materialize?: () => Promise<unknown>): P
   const totals = await catchUpCloudJournal({ protectLocalChanges: materialize });
   const takesAliases =
     totals.referenceAliasesVersion === 1 && mayPush("REFERENCE_ALIASES_V1", totals.capabilities ?? []);
-  if (takesAliases) queueReferenceAliases(run.settings, run.context);
+  if (takesAliases) await queueReferenceAliases(run.settings, run.context);
   recordCapabilities(run.settings, totals);
   replaceUnknownVersions();
   // What was merged with a received version leaves with this push, and so does what this workstation may send only now.
