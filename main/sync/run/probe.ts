@@ -22,7 +22,7 @@ export async function probeScheduledCloudSync(settings: CloudSettings, mayAskClo
   return { reason, shouldSync: reason !== "IDLE", materializeSnapshots, remoteChecked };
 }
 
-function localReason(settings: CloudSettings): Reason | null {
+export function localReason(settings: CloudSettings): Reason | null {
   // This includes the full pass that is due every few hours.
   if (hasChangesToSend()) return "LOCAL_CHANGES";
   return hasDueRows(settings) ? "LOCAL_QUEUE" : null;

@@ -29,7 +29,7 @@ export interface PushReport {
 
 export async function pushClaimedRows(run: Run, rows: OutboxRow[]): Promise<PushReport> {
   const results = await sendPush(run.settings, rows);
-  const report = reportOf(rows, results);
+  const report = reportOf(rows, results, run.sentBefore);
   const { message, completedAt, acceptedCount, rejectedCount } = report;
   const isComplete = acceptedCount === rows.length;
   const counts = { sentCount: rows.length, acceptedCount, rejectedCount, conflictCount: report.conflictingIds.length };
@@ -75,14 +75,14 @@ const eventOf = (row: OutboxRow) => ({
   createdAt: row.createdAt,
 });
 
-function reportOf(rows: OutboxRow[], results: PushEventResult[]): PushReport {
+function reportOf(rows: OutboxRow[], results: PushEventResult[], sentBefore: number): PushReport {
   const acceptedCount = results.filter(({ status }) => status === "ACCEPTED" || status === "DUPLICATE").length;
   const conflictingIds = results.filter(({ status }) => status === "CONFLICT").map(({ row }) => row.id);
   const rejectedCount = rows.length - acceptedCount - conflictingIds.length;
   const message =
     acceptedCount === rows.length
-      ? `Synchronisation API Cloud terminée: ${acceptedCount} événement(s) envoyé(s).`
-      : `Synchronisation API Cloud partielle: ${acceptedCount}/${rows.length} accepté(s), ${conflictingIds.length} conflit(s), ${rejectedCount} non confirmé(s).`;
+      ? `Synchronisation API Cloud terminée: ${sentBefore + acceptedCount} événement(s) envoyé(s).`
+      : `Synchronisation API Cloud partielle: ${sentBefore + acceptedCount}/${sentBefore + rows.length} accepté(s), ${conflictingIds.length} conflit(s), ${rejectedCount} non confirmé(s).`;
   return { message, completedAt: now(), acceptedCount, rejectedCount, conflictingIds };
 }
 

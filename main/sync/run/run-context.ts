@@ -20,6 +20,8 @@ export interface Run {
   settings: CloudSettings;
   /** Null for a run that the service started itself. */
   context: RunContext | null;
+  /** How many events the earlier runs of the same press have sent. */
+  sentBefore: number;
 }
 
 /** Only a run that a user asked for is audited. */

@@ -7,6 +7,7 @@ import type { Json } from "../../../test/cloud/route.ts";
 import type { CloudDevice } from "../../../test/cloud/store.ts";
 import { insertConflict, insertInboxRow, insertOutboxRow, timesLogged } from "../../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../../test/shop.ts";
+import { withOtherWritersStopped } from "../../backup/restore/standstill.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
@@ -31,6 +32,8 @@ const later = (minutes: number) => shop.setTime(new Date(Date.now() + minutes * 
 const addSupplier = (name: string) => shop.request("suppliers:create", { token: shop.token, supplier: { name } });
 const suppliers = () => ({ aggregateType: "SupplierCollection", aggregateId: `${cloud.store.id}:0` });
 const inCloud = () => ((cloud.store.newestOf(suppliers())?.payload.rows ?? []) as Json[]).map(({ name }) => name);
+const pushes = () =>
+  cloud.calls.filter(({ path }) => path === "/sync/push").map(({ body }) => body.events.map(({ id }: Json) => id));
 const newestRow = () => db().get("SyncOutbox", {}, { orderBy: { createdAt: "desc", id: "desc" } });
 const reread = ({ id }: OutboxRow) => db().get("SyncOutbox", { id });
 const audited = () =>
@@ -95,6 +98,44 @@ describe("a run", () => {
     const [[first, second]] = await Promise.all([runs, held]);
     expect(second).toBe(first);
     expect([order, inCloud(), cloud.calls.length]).toEqual([["held", "run"], ["Moulin"], 5]);
+  });
+
+  test("that a user asks for is followed by others until nothing is due, and lets a restore begin between them", async () => {
+    const facts = Array.from({ length: 60 }, (_, n) => queueFact(`${n}`));
+    const backup = insertOutboxRow({
+      eventType: "CLOUD_BACKUP_CHUNK_V1",
+      aggregateType: "CloudBackup",
+      aggregateId: "b",
+    });
+    let restore: Promise<unknown> | undefined;
+    cloud.failNext("/sync/push", (serve) => {
+      facts.push(queueFact("meanwhile"));
+      restore = withOtherWritersStopped(async () => expect(pushes()).toHaveLength(1));
+      return serve();
+    });
+    const message = expect.stringContaining("terminée: 62 événement(s) envoyé(s).");
+    expect(await sync()).toMatchObject({ success: true, message, sentCount: 62, pendingCount: 0 });
+    await restore;
+    const ids = (rows: OutboxRow[]) => rows.map(({ id }) => id);
+    expect(pushes()).toEqual([ids(facts.slice(0, 50)), ids(facts.slice(50)), [backup.id]]);
+  });
+
+  test("that a user asks for begins after the one in progress, and sends what is set aside", async () => {
+    const row = queueFact("1", { status: "FAILED", nextRetryAt: new Date(Date.now() + 60_000) });
+    await Promise.all([syncNowFromScheduler(), sync()]);
+    expect(reread(row).status).toBe("SYNCED");
+  });
+
+  test("that a user asks for is no success if the cloud has left out an event on the way", async () => {
+    for (let n = 0; n < 60; n++) queueFact(`${n}`);
+    cloud.failNext(
+      "/sync/push",
+      changingReply(({ results }) => ({ results: results.slice(1) })),
+    );
+    const message = expect.stringContaining("partielle: 49/50 accepté(s), 0 conflit(s), 1 non confirmé(s).");
+    expect(await sync()).toMatchObject({ success: false, message });
+    expect(db().count("SyncOutbox", { status: "FAILED" })).toBe(1);
+    expect(db().count("SyncOutbox", { status: "PENDING" })).toBe(0);
   });
 
   test("keeps its events while the cloud is away, and remembers since when", async () => {

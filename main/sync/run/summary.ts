@@ -61,7 +61,7 @@ export async function summarizeAfterPush(
   const remaining = conflictingIds.length - converged;
   const pushLine =
     converged > 0
-      ? `Synchronisation API Cloud: ${acceptedCount} événement(s) envoyé(s), ${converged} modification(s) déjà identique(s) au Cloud confirmée(s), ${remaining} conflit(s) restant(s), ${rejectedCount} non confirmé(s).`
+      ? `Synchronisation API Cloud: ${run.sentBefore + acceptedCount} événement(s) envoyé(s), ${converged} modification(s) déjà identique(s) au Cloud confirmée(s), ${remaining} conflit(s) restant(s), ${rejectedCount} non confirmé(s).`
       : push.message;
   const notes = notesOn(received, counts);
   const pullNote = pullError && `Le pull a échoué: ${pullError}`;

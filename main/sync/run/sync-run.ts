@@ -3,6 +3,8 @@ import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts"
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
+import { isRestartRequiredAfterRestore } from "../../runtime/restore-state.ts";
 import { convergeEqualConflicts, replaceUnknownVersions } from "../conflicts/convergence.ts";
 import { maskApiUrl } from "../connection/api-url.ts";
 import { requireCloudAction } from "../connection/permissions.ts";
@@ -25,9 +27,10 @@ import { recordCapabilities } from "./capability-resume.ts";
 import { addTotals, catchUpCloudJournal, type JournalCatchUpResult } from "./catch-up.ts";
 import { claimDueRows } from "./claim.ts";
 import { confirmLostReplies, recoverInterruptedPushes } from "./lost-replies.ts";
+import { localReason } from "./probe.ts";
 import { pushClaimedRows, recordFailedPush, recordFailedUploads } from "./push.ts";
 import { auditRun, blockingCount, type Run, type RunContext, recordRunFailure, resultOf } from "./run-context.ts";
-import { type SyncRunResult, shareSyncRun } from "./single-flight.ts";
+import { type SyncRunResult, shareSyncRun, waitForFreeSingleFlight } from "./single-flight.ts";
 import { type Received, summarizeAfterPush, summarizeWithoutPush } from "./summary.ts";
 
 interface SyncRunOptions {
@@ -35,18 +38,39 @@ interface SyncRunOptions {
   materializeSnapshots?: boolean;
   /** Only rows with these keys are pushed. */
   outboxIdempotencyKeys?: readonly string[];
+  sentBefore?: number;
 }
 
-export function syncNow(token: string): Promise<SyncRunResult> {
+/**
+ * One press sends all that is due, push after push, as long as the cloud takes some. A restore holds up all other requests
+ * until it begins, so it waits for one run at most.
+ */
+export async function syncNow(token: string): Promise<SyncRunResult> {
   const { storeId, userId } = requireCloudAction(token, "cloud_api.sync.run");
-  return runSyncSingleFlight({ storeId, userId });
+  // A run in progress may have begun before the last sale.
+  await waitForFreeSingleFlight();
+  let latest = await withoutBlockingRestore(() => runSyncSingleFlight({ storeId, userId }));
+  let answer = latest;
+  let { sentCount } = latest;
+  while (latest.sentCount > 0 && hasMoreToDo()) {
+    latest = await withoutBlockingRestore(() => syncNowFromScheduler({ sentBefore: sentCount }));
+    sentCount += latest.sentCount;
+    // A later success does not make up for an event that the cloud has refused.
+    if (!latest.success || (!latest.skipped && latest.failedCount === 0)) answer = latest;
+  }
+  return { ...answer, sentCount };
 }
+
+const hasMoreToDo = () => !isRestartRequiredAfterRestore() && localReason(ensureLocalSettings()) !== null;
 
 export const syncNowFromScheduler = (options?: SyncRunOptions) => runSyncSingleFlight(null, options);
 
 /** A caller that arrives during a run gets that run's result: its own context and options then have no effect. */
-const runSyncSingleFlight = (context: RunContext | null, options: SyncRunOptions = {}): Promise<SyncRunResult> =>
-  shareSyncRun(() => runSyncNow({ settings: ensureLocalSettings(), context }, options));
+const runSyncSingleFlight = (
+  context: RunContext | null,
+  { sentBefore = 0, ...options }: SyncRunOptions = {},
+): Promise<SyncRunResult> =>
+  shareSyncRun(() => runSyncNow({ settings: ensureLocalSettings(), context, sentBefore }, options));
 
 async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunResult> {
   const { settings, context } = run;
