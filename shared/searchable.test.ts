@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { longestSearch, nameRankFor, placeInName, searchFor, searchForContact, withoutAccents } from "./searchable.ts";
+import { longestSearch, nameRankFor, placeInName, searchFor, withoutAccents } from "./searchable.ts";
 
 test.each([
   ["epices", "Épices"],
@@ -31,7 +31,6 @@ test.each([
   ["sa ma", "Savon de Marseille"],
   ["ko ko", "Kossi Kouassi"],
   ["savon sav", "Savon savonnette"],
-  ["crème CREME 5 5", "Crème 5 kg"],
   ["-", "T-shirt"],
   ["x".repeat(longestSearch + 1), "x".repeat(longestSearch)],
   ["", "Riz"],
@@ -45,12 +44,14 @@ test.each([
   ["jean 32", "Jean slim 34"],
   ["chemise m", "Chemise - L"],
   ["short s", "Short - M"],
+  ["t-shirt coton s", "T-shirt coton - M"],
   ["riz 5", "Riz 25 kg 6180000000065"],
   ["riz 2 kg", "Riz 25 kg"],
   ["riz 5kg", "Riz 25kg"],
   ["eau 5 l", "Eau 1,5 L"],
   ["polo m", "Polo homme - L"],
   ["66 66", "CUST-000066"],
+  ["crème CREME", "Crème 5 kg"],
   ["tshirt", "T-shirt"],
   ["50_", "50%"],
   ["ri.", "Riz"],
@@ -71,10 +72,12 @@ test.each([
   ["(229) 97000001", true],
   ["awa 97-00", true],
   ["awa 001", true],
-  ["awa 00", false],
+  ["awa 97", true],
+  ["chambre 12 97 00 00 01", true],
+  ["chambre 12 97000001", true],
   ["koffi 97000001", false],
 ])("%s finds Awa by her telephone number: %s", (typed, isFound) => {
-  expect(searchForContact(typed)("+229 97 00 00 01", "Awa", null)).toBe(isFound);
+  expect(searchFor(typed)("Awa", "Chambre 12", "++229 97 00 00 01")).toBe(isFound);
 });
 
 test.each([

@@ -22,7 +22,7 @@ function plainLetter(letter: string): string {
 export const withoutAccents = (text: string): string => text.replaceAll(/[^\0-\x7f]/gu, plainLetter);
 
 /** What is compared. Capitals, since small letters differ by their place in some scripts: "ΣΑΣ" is "σας". */
-const plainText = (text: string): string => withoutAccents(text).toUpperCase();
+export const plainText = (text: string): string => withoutAccents(text).toUpperCase();
 
 /** A longer text, which can only have been pasted by mistake, is cut. */
 export const longestSearch = 180;
@@ -34,72 +34,65 @@ export function searchedWords(search: string): string[] {
   return withoutDashes.length > 0 ? withoutDashes : words;
 }
 
-/** Each word once, as it is compared. */
-export const distinctWords = (search: string): string[] => [...new Set(searchedWords(search).map(plainText))];
+/** A word of a search, in plain capitals, and the pattern of the places where it counts. */
+export interface SearchedWord {
+  text: string;
+  pattern: string;
+}
 
 /**
- * The test whether a row is found: each word stands in one of its texts, and beside other words at a place of its own, so
- * that the "m" of "chemise m" is not the one in "Chemise".
+ * Each word once: a row is found if all of them stand in its texts, one that is typed twice in two places. Digits in groups
+ * are also one number, and "97 00 12" alone is nothing else, since many telephone numbers have such groups.
  */
+export function wordsOf(search: string): SearchedWord[] {
+  const isOneNumber = /^(?=(?:\D*\d){5})[\d\s+().-]+$/.test(search) && !/\d{5}/.test(search);
+  const typed = searchedWords(isOneNumber ? search.replaceAll(/\s/g, "") : search).map(plainText);
+  const numbers = typed.join(" ").match(/(?<!\S)[\d+().-]+(?: [\d+().-]+)*(?!\S)/g) ?? [];
+  return [...new Set(typed)].map((text) => {
+    const place = placeOf(text, typed);
+    const times = typed.filter((word) => word === text).length;
+    const ownNumbers = numbers.filter((number) => number.split(" ").includes(text)).flatMap((number) => [text, number]);
+    const places = times > 1 ? `^(?:(?:(?!${place})[^])*${place}){${times}}` : place;
+    return { text, pattern: [places, ...ownNumbers.flatMap(numberPattern)].join("|") };
+  });
+}
+
+const escaped = (text: string) => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&");
+// "5kg" is as short as the "5" in it.
+const isShort = (word: string) => /^(?:\d{1,3}(?!\d)|..?$)/u.test(word);
+const beginning = (word: string) =>
+  isShort(word) ? `(?<!\\p{Lu}(?=\\p{Lu})|\\d[.,]?(?=\\d))${escaped(word)}` : escaped(word);
+
+/**
+ * Up to two letters or three digits stand in many texts by chance. Beside other words they are a whole word: "riz 5 kg" is
+ * not the one of 25 kg. Only in a text with another of the words may they begin one, and a number only while it is typed.
+ */
+function placeOf(word: string, typed: readonly string[]): string {
+  if (typed.length === 1 || !isShort(word)) return escaped(word);
+  const whole = `${beginning(word)}(?!(?<=\\p{Lu})\\p{Lu}|(?<=\\d)[.,]?\\d)`;
+  if (/\d$/.test(word) && word !== typed.at(-1)) return whole;
+  // A telephone number begins with a +, and is found beside any name.
+  const others = [...new Set(["\\+", ...typed.toSpliced(typed.indexOf(word), 1).map(beginning)])].join("|");
+  // The "s" of "t-shirt s" is not the one in "T-shirt".
+  const begun = `(?<!-(?=\\p{Lu}))${beginning(word)}`;
+  return `(?:${whole}|${begun}(?=.*(?:${others}))|(?<=(?:${others}).*)${begun})`;
+}
+
+/** The digits of a number, and from three on those of any part of a telephone number, however it is grouped. */
+function numberPattern(number: string): string[] {
+  const digits = number.match(/\d/g) ?? [];
+  const signs = " \\t\\xa0\\u202f().-";
+  const inPhone = `(?<=\\+[\\d${signs}]*)${digits.join(`[${signs}]*`)}`;
+  return digits.length < 3 ? [] : digits.length === 3 ? [inPhone] : [digits.join(""), inPhone];
+}
+
+/** The test whether a row with these texts is found. */
 export function searchFor(search: string): (...texts: readonly (string | null | undefined)[]) => boolean {
-  const words = searchedWords(search).map(plainText);
-  const places = words.map((word, index) => ({ word, ...placeOf(word, index === words.length - 1) }));
-  const longestFirst = places
-    .filter(({ word }, index) => words.indexOf(word) === index)
-    .sort((one, other) => other.word.length - one.word.length);
+  const patterns = wordsOf(search).map(({ pattern }) => new RegExp(pattern, "u"));
   return (...texts) => {
     const text = plainText(texts.join("\n"));
-    if (!words.every((word) => text.includes(word))) return false;
-    if (words.length < 2) return true;
-    let rest = text.split("\n");
-    const hasSeveral = rest.map((part) => places.filter(({ beside }) => beside.test(part)).length > 1);
-    // A word takes one place in each text, since a code can repeat the name.
-    return longestFirst.every(({ best, alone, beside }) => {
-      const before = rest;
-      rest = before.map((part, index) =>
-        part.replace(best.test(part) ? best : hasSeveral[index] ? beside : alone, "\0"),
-      );
-      return rest.some((part, index) => part !== before[index]);
-    });
+    return patterns.every((pattern) => pattern.test(text));
   };
-}
-
-/**
- * Where a word stands beside others: as a whole word, or else anywhere. Up to two letters or three digits stand in many
- * texts by chance, most of all in codes. So they are a whole word: "riz 5 kg" is neither the one of 25 kg nor one with a 5
- * in its barcode. Only where another word stands, too, may they begin one, and a number only while it is typed.
- */
-function placeOf(word: string, isLast: boolean): Record<"best" | "alone" | "beside", RegExp> {
-  const text = word.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-  const endsInNumber = /\d$/.test(word);
-  const beginning = new RegExp(`${/^\d/.test(word) ? "(?<!\\d[.,]?)" : "(?<!\\p{Lu})"}${text}`, "u");
-  const whole = new RegExp(`${beginning.source}${endsInNumber ? "(?![.,]?\\d)" : "(?!\\p{Lu})"}`, "u");
-  // "5kg" is as short as the "5" in it.
-  if (/^(?:\d{1,3}(?!\d)|..?$)/u.test(word)) {
-    return { best: whole, alone: whole, beside: endsInNumber && !isLast ? whole : beginning };
-  }
-  const anywhere = new RegExp(text, "u");
-  return { best: beginning, alone: anywhere, beside: anywhere };
-}
-
-/**
- * The telephone number in a search, without the signs that group its digits, and the words beside it. One or two digits
- * beside a name are no number.
- */
-export function phoneIn(search: string): { digits: string; others: string } {
-  const isOfPhone = (word: string) => /^[+\d().-]+$/.test(word);
-  const words = searchedWords(search);
-  const others = words.filter((word) => !isOfPhone(word)).join(" ");
-  const digits = words.filter(isOfPhone).join("").replaceAll(/\D/g, "");
-  return { digits: others && digits.length < 3 ? "" : digits, others };
-}
-
-/** The same for people and companies, who are also found by their telephone number however it is grouped. */
-export function searchForContact(search: string) {
-  const { digits, others } = phoneIn(search);
-  const [isFound, isOther] = [searchFor(search), searchFor(others)];
-  return (phone: string | null, ...texts: readonly (string | null)[]): boolean =>
-    isFound(...texts) || (digits !== "" && isOther(...texts) && !!phone?.replaceAll(/\D/g, "").includes(digits));
 }
 
 /** Between which letters a name has this word; null if it hasn't. The "œ" of "Œufs" counts as two when they are compared. */

@@ -1,6 +1,6 @@
 // The filters that both lists of the cash control page have.
 import { getDatabaseClient } from "../database/client.ts";
-import { containing, type Sql, sql } from "../database/layer/index.ts";
+import { containing, type Searched, type Sql, sql } from "../database/layer/index.ts";
 import { idSchema, instantSchema, pageWindow, paging, searchTextSchema } from "../runtime/schemas.ts";
 
 export const controlFilters = {
@@ -12,10 +12,10 @@ export const controlFilters = {
   ...paging(24, 100),
 };
 
-export const sessionsMatching = (word: string): Sql =>
-  sql`(SELECT id FROM CashSession WHERE ${containing(word, sql`reference`)})`;
+export const sessionsMatching = (search: Searched): Sql =>
+  sql`(SELECT id FROM CashSession WHERE ${containing(search, sql`reference`)})`;
 
-export const usersMatching = (search: string): Sql =>
+export const usersMatching = (search: Searched): Sql =>
   sql`(SELECT id FROM User WHERE ${containing(search, sql`fullName`)})`;
 
 /** The ids of one page, newest first. `table` is the name that the listed table has in `matching`. */

@@ -1,5 +1,5 @@
 // The service stores its own words in French, and the screen shows them in the shop's language. A search finds both.
-import { searchFor } from "../../shared/searchable.ts";
+import { type SearchedWord, searchFor } from "../../shared/searchable.ts";
 import {
   type Language,
   normalizeLanguageCode,
@@ -16,8 +16,8 @@ export const shopLanguage = (storeId: string): Language =>
   normalizeLanguageCode(getDatabaseClient().one("CompanySettings", { storeId })?.displayLanguage);
 
 /** The condition on a column that is shown through `storedWords`, such as the reason of a stock movement. */
-export const shownWordsContaining = (column: Sql, word: string, language: Language): Sql =>
-  storedWordsShownWith(language, word).reduce(
+export const shownWordsContaining = (column: Sql, word: SearchedWord, language: Language): Sql =>
+  storedWordsShownWith(language, word.text).reduce(
     (any, pattern) => sql`${any} OR ${column} GLOB ${pattern}`,
     containing(word, column),
   );
@@ -26,9 +26,9 @@ export const shownWordsContaining = (column: Sql, word: string, language: Langua
 export function codesLabelled<Code extends string>(
   labels: TextGroup,
   codes: readonly Code[],
-  word: string,
+  word: SearchedWord,
   language: Language,
 ): Code[] {
-  const isFound = searchFor(word);
+  const isFound = searchFor(word.text);
   return codes.filter((code) => isFound(translate(language, storedKey(labels, code))));
 }

@@ -89,7 +89,7 @@ function readByHand({ connection }: DatabaseClient, storeId: string) {
       return product && { product: detail(product), variantId: carrier.variantId };
     },
     page(query: string, page: number) {
-      const values = { storeId, ...(query && { part: query }) };
+      const values = { storeId, ...(query && { part: query.toUpperCase() }) };
       const [count, read] = query ? [countMatching, pageOfMatching] : [countAll, pageOfAll];
       return { total: count?.get(values)?.total, items: read?.all({ ...values, skip: (page - 1) * 25 }).map(detail) };
     },

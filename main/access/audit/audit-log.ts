@@ -1,4 +1,5 @@
 // Reads the audit log of a store, with filters and paging. A text filter scans the whole log, so it runs in a worker.
+import type { SearchedWord } from "../../../shared/searchable.ts";
 import { isRecord, readJson } from "../../../shared/untrusted.ts";
 import { receiptNumberContains } from "../../cash/returns/sale-references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -70,7 +71,7 @@ function writeConditions(storeId: string, filters: AuditLogFilters): Sql {
     given(readText(filters.action).trim(), (part) => sql`log.action ${containingCode(part)}`),
     given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containingCode(part)}`),
     given(readText(filters.result).trim(), withResult),
-    given(readText(filters.search).trim(), isFound),
+    given(readText(filters.search).trim(), (search) => everyWord(search, mentions)),
     filters.securityOnly === true && aboutSecurity,
   );
 }
@@ -86,14 +87,11 @@ const withResult = (result: string) =>
 /** Older entries of these actions don't carry the number by which people look for them. */
 const lackedNumber = sql`log.action IN ('sales.cancelled', 'RETURN_CREATED')`;
 
-/** By its own texts, or by who did it. */
-function isFound(search: string): Sql {
-  const mentions = (word: string) => sql`log.action ${containingCode(word)} OR log.entityType ${containingCode(word)}
-    OR log.entityId ${containingCode(word)} OR ${containing(word, sql`log.metadata`)}
-    OR (${lackedNumber} AND ${receiptNumberContains(sql`log.entityId`, word)})`;
-  return sql`(${everyWord(search, mentions)})
-    OR log.userId IN (SELECT id FROM User WHERE ${containing(search, sql`fullName`, sql`username`)})`;
-}
+const mentions = (word: SearchedWord) => sql`log.action ${containingCode(word.text)}
+  OR log.entityType ${containingCode(word.text)} OR log.entityId ${containingCode(word.text)}
+  OR ${containing(word.text, sql`log.metadata`)}
+  OR log.userId IN (SELECT id FROM User WHERE ${containing(word, sql`fullName`, sql`username`)})
+  OR (${lackedNumber} AND ${receiptNumberContains(sql`log.entityId`, word.text)})`;
 
 const invalidFilter = () => new AppError("VALIDATION_ERROR", "Données invalides.");
 

@@ -1,6 +1,7 @@
 // Which openings of the drawer match the filters of the cash control page. This may run in a worker thread.
 import { z } from "zod";
 import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../shared/cash/cash-drawer.ts";
+import type { SearchedWord } from "../../../shared/searchable.ts";
 import type { Language } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, among, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
@@ -40,7 +41,7 @@ function matchingEvents(storeId: string, filters: Filters): Sql {
     to && sql`createdAt <= ${to}`,
     reason !== "ALL" && isOccasion(reason),
     hardwareStatus !== "ALL" && sql`hardwareStatus = ${hardwareStatus}`,
-    search && isFound(search, shopLanguage(storeId)),
+    search && everyWord(search, mentionsIn(shopLanguage(storeId))),
   );
   return sql`CashDrawerEvent WHERE ${conditions}`;
 }
@@ -52,18 +53,14 @@ function isOccasion(reason: (typeof cashDrawerOccasions)[number]): Sql {
   return sql`(+reason = ${reason} AND triggerKey IS NULL)`;
 }
 
-/** By its own texts, or by who opened the drawer. */
-function isFound(search: string, language: Language): Sql {
-  const mentions = (word: string) => {
-    const occasions = codesLabelled("cashControl.drawerReason", cashDrawerOccasions, word, language);
-    const statuses = codesLabelled("cashControl.hardwareStatus", cashDrawerHardwareStatuses, word, language);
-    return sql`${containing(word, sql`reason`)} OR ${shownWordsContaining(sql`note`, word, language)}
-      OR ${occasions.reduce((any, occasion) => sql`${any} OR ${isOccasion(occasion)}`, sql`FALSE`)}
-      OR ${containing(word, sql`hardwareMessage`)} OR hardwareStatus ${among(statuses)}
-      OR cashSessionId IN ${sessionsMatching(word)}`;
-  };
-  return sql`((${everyWord(search, mentions)}) OR openedByUserId IN ${usersMatching(search)})`;
-}
+const mentionsIn = (language: Language) => (word: SearchedWord) => {
+  const occasions = codesLabelled("cashControl.drawerReason", cashDrawerOccasions, word, language);
+  const statuses = codesLabelled("cashControl.hardwareStatus", cashDrawerHardwareStatuses, word, language);
+  return sql`${containing(word, sql`reason`)} OR ${shownWordsContaining(sql`note`, word, language)}
+    OR ${occasions.reduce((any, occasion) => sql`${any} OR ${isOccasion(occasion)}`, sql`FALSE`)}
+    OR ${containing(word, sql`hardwareMessage`)} OR hardwareStatus ${among(statuses)}
+    OR openedByUserId IN ${usersMatching(word)} OR cashSessionId IN ${sessionsMatching(word)}`;
+};
 
 function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {
   const [summary] = getDatabaseClient().query<CashDrawerEventSummary>(sql`

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { cashOperationTypes } from "../../../shared/cash/cash-operations.ts";
 import { sumOf } from "../../../shared/pricing/amounts.ts";
-import type { Language } from "../../../shared/translations/index.ts";
+import type { SearchedWord } from "../../../shared/searchable.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
@@ -78,17 +78,18 @@ function matchingOperations(storeId: string, filters: Filters): Sql {
     type !== "ALL" && sql`o.type = ${type}`,
     status !== "ALL" && sql`o.status = ${status}`,
     impact !== "ALL" && impactConditions[impact],
-    search && isFound(search, shopLanguage(storeId)),
+    search && isFound(search, storeId),
   );
   return sql`CashOperation o CROSS JOIN CashSession s ON s.id = o.cashSessionId WHERE ${conditions}`;
 }
 
-/** By its own texts, or by who made or approved it. */
-function isFound(search: string, language: Language): Sql {
-  const mentions = (word: string) => sql`${shownWordsContaining(sql`o.reason`, word, language)}
+/** By its own texts, together with the name of who made or approved it. */
+function isFound(search: string, storeId: string): Sql {
+  const language = shopLanguage(storeId);
+  const mentions = (word: SearchedWord) => sql`${shownWordsContaining(sql`o.reason`, word, language)}
     OR ${containing(word, sql`o.note`)} OR o.cashSessionId IN ${sessionsMatching(word)}`;
-  return sql`((${everyWord(search, mentions)})
-    OR o.createdByUserId IN ${usersMatching(search)} OR o.approvedByUserId IN ${usersMatching(search)})`;
+  return sql`(${everyWord(search, (word) => sql`${mentions(word)} OR o.createdByUserId IN ${usersMatching(word)}`)}
+    OR ${everyWord(search, (word) => sql`${mentions(word)} OR o.approvedByUserId IN ${usersMatching(word)}`)})`;
 }
 
 type OperationGroup = Pick<Row<"CashOperation">, "type" | "direction" | "status" | "amountCents"> & { count: number };

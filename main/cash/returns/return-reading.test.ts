@@ -66,6 +66,7 @@ test("the list is paged, newest first, and names the refund methods", async () =
 test.each<[ReturnFilters, number[]]>([
   [{ query: "7001" }, [3000]],
   [{ query: "bel air" }, [3000]],
+  [{ query: "air tv-" }, [3000]],
   [{ query: "rt-", status: "COMPLETED" }, [3000, 2000]],
   [{ query: "tv-", method: "CUSTOMER_CREDIT" }, [3000]],
   [{ dateFrom: march, dateTo: march }, [1000]],

@@ -1,8 +1,9 @@
 // Which returns match the filters of the history. This may run in a worker thread.
 import type { Row } from "../../../schema/tables.ts";
+import type { SearchedWord } from "../../../shared/searchable.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, containing, ifGiven, is, newestFirst, sql } from "../../database/layer/index.ts";
+import { anything, containingReference, everyWord, ifGiven, is, newestFirst, sql } from "../../database/layer/index.ts";
 import { totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../../sales/customers/customer-record.ts";
 
@@ -35,9 +36,11 @@ const hasSalesOfAnotherStore = (storeId: string): boolean =>
   [is({ lt: storeId }), is({ gt: storeId })].some((other) => getDatabaseClient().one("Sale", { storeId: other }));
 
 function idsMentioning(query: string, storeId: string): string[] {
-  const found = getDatabaseClient().query<{ id: string }>(sql`
-    SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId
-    WHERE ${containing(query, sql`r.reference`)} OR ${containing(query, sql`s.reference`)}
-      OR s.customerId IN (${customersMentioning(query, storeId)})`);
+  const mentions = (word: SearchedWord) =>
+    sql`${containingReference(word, sql`r.reference`)} OR ${containingReference(word, sql`s.reference`)}
+      OR s.customerId IN (${customersMentioning(word, storeId)})`;
+  const found = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId WHERE ${everyWord(query, mentions)}`,
+  );
   return found.map(({ id }) => id);
 }

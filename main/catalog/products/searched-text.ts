@@ -1,6 +1,6 @@
 // What a search for articles looks at: their names and codes. A variant is found by those of its product too.
 import { searchedWords, withoutAccents } from "../../../shared/searchable.ts";
-import { containing, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
+import { containing, nameOrder, type Searched, type Sql, sql } from "../../database/layer/index.ts";
 
 /** The products as `p`, in the order of their names, from an index that has all that a search compares. */
 export const namedProducts = sql`Product p
@@ -9,14 +9,14 @@ export const namedProducts = sql`Product p
 const plainName = nameOrder("p.name");
 
 /** The condition on `namedProducts`. */
-export const productContaining = (search: string): Sql => containing(search, plainName, sql`p.sku`, sql`p.barcode`);
+export const productContaining = (search: Searched): Sql => containing(search, plainName, sql`p.sku`, sql`p.barcode`);
 
 /** The ids of the products that have these words themselves. */
-export const productsMentioning = (search: string): Sql =>
+export const productsMentioning = (search: Searched): Sql =>
   sql`SELECT p.id FROM ${namedProducts} WHERE ${productContaining(search)}`;
 
 /** The condition on a variant `v` of the product `p`. */
-export const variantContaining = (search: string): Sql =>
+export const variantContaining = (search: Searched): Sql =>
   containing(search, sql`p.name || ' ' || v.name`, sql`v.sku`, sql`v.barcode`, sql`p.sku`, sql`p.barcode`);
 
 /** For ORDER BY: the product `p` that has the searched name comes first, then those whose names begin with the text. */

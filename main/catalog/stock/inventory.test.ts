@@ -152,6 +152,7 @@ describe("the journal of movements", () => {
     [{ query: "chemise" }, "2", 1],
     [{ query: "chemise - m" }, "2", 1],
     [{ query: "vente" }, "3", 1],
+    [{ query: "livraison riz" }, "1", 1],
   ])("%j", async (filter, ids, total) => {
     const page = await journal(filter);
     expect([page.items.map(({ id }) => id).join(""), page.total]).toEqual([ids, total]);

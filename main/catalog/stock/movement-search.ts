@@ -1,5 +1,5 @@
 // Finds one page of the ledger's movements and counts them all. It runs in a worker thread.
-import type { Language } from "../../../shared/translations/index.ts";
+import type { SearchedWord } from "../../../shared/searchable.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, everyWord, is, type Sql, sql } from "../../database/layer/index.ts";
 import { shopLanguage, shownWordsContaining } from "../../database/shown-words.ts";
@@ -55,7 +55,7 @@ function movementConditions(storeId: string, filter: MovementSearch): Sql {
   if (createdById !== undefined) conditions.push(sql`AND m.userId = ${createdById}`);
   if (dateFrom !== undefined) conditions.push(sql`AND m.createdAt >= ${new Date(dateFrom)}`);
   if (dateTo !== undefined) conditions.push(sql`AND m.createdAt <= ${new Date(dateTo)}`);
-  if (query) conditions.push(sql`AND ${isFound(query, shopLanguage(storeId))}`);
+  if (query) conditions.push(sql`AND ${isFound(query, storeId)}`);
   return conditions.reduce((all, condition) => sql`${all} ${condition}`);
 }
 
@@ -67,10 +67,11 @@ function withoutServices(storeId: string): Sql {
   return services.length === 0 ? sql`` : sql`AND NOT m.productId ${among(services.map(({ id }) => id))}`;
 }
 
-/** By its own texts or by its article. */
-function isFound(query: string, language: Language): Sql {
-  const mentions = (word: string) =>
-    sql`${shownWordsContaining(sql`m.reason`, word, language)} OR ${containing(word, sql`m.reference`)}`;
-  return sql`((${everyWord(query, mentions)}) OR m.productId IN (${productsMentioning(query)})
-    OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(query)}))`;
+/** By its own texts and those of its article. */
+function isFound(query: string, storeId: string): Sql {
+  const language = shopLanguage(storeId);
+  const mentions = (word: SearchedWord) => sql`m.productId IN (${productsMentioning(word)})
+    OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(word)})
+    OR ${shownWordsContaining(sql`m.reason`, word, language)} OR ${containing(word, sql`m.reference`)}`;
+  return everyWord(query, mentions);
 }

@@ -1,7 +1,7 @@
 // Reads the stock lines that match a valuation filter, with their prices.
 import { withoutIncludedTax } from "../../../shared/pricing/taxes.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containing, everyWord, type Searched, type Sql, sql } from "../../database/layer/index.ts";
 import { includedRates } from "../../pricing/taxes/tax-categories.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
 import { productsMentioning, variantContaining } from "../products/searched-text.ts";
@@ -42,13 +42,13 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.purchasePriceCents, p.salePriceCents, p.taxable, p.taxCategoryId
     FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)}
-      ${textCondition(query, sql`p.id IN (${productsMentioning(query)})`)}
+      ${textCondition(query, (word) => sql`p.id IN (${productsMentioning(word)})`)}
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents),
       p.taxable, p.taxCategoryId
     FROM ${variantsWithProduct}
     WHERE ${inStore} AND p.hasVariants AND v.deletedAt IS NULL ${fits(sql`v`)}
-      ${textCondition(query, variantContaining(query))}`);
+      ${textCondition(query, variantContaining)}`);
   const includedRateBps = includedRates(storeId);
   return lines.map(({ taxable, taxCategoryId, ...line }) => ({
     ...line,
@@ -56,8 +56,9 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   }));
 }
 
-const textCondition = (query: string, isFound: Sql): Sql =>
-  query
-    ? sql`AND (${isFound} OR p.categoryId IN (SELECT id FROM Category WHERE ${containing(query, sql`name`)})
-        OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(query, sql`name`)}))`
-    : sql``;
+function textCondition(query: string, isNamed: (word: Searched) => Sql): Sql {
+  const mentions = (word: Searched) => sql`${isNamed(word)}
+    OR p.categoryId IN (SELECT id FROM Category WHERE ${containing(word, sql`name`)})
+    OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(word, sql`name`)})`;
+  return sql`AND ${everyWord(query, mentions)}`;
+}

@@ -125,6 +125,8 @@ describe("the valuation", () => {
       [{ query: "22" }, ["M"]],
       [{ query: "grossiste" }, ["rice"]],
       [{ query: "grains" }, ["rice"]],
+      [{ query: "riz grossiste" }, ["rice"]],
+      [{ query: "sel grossiste" }, []],
       [{ query: "_" }, []],
     ])("%j", async (options, ids) => {
       const { items } = await value(options);

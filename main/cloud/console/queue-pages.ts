@@ -1,7 +1,7 @@
 // The pages of the outbox, the inbox and the log, newest first. Read in a worker thread, and without the payloads.
 import type { Row } from "../../../schema/tables.ts";
 import type { InboxStatus, OutboxStatus, SyncLogLevel } from "../../../shared/cloud/queue-statuses.ts";
-import { searchFor } from "../../../shared/searchable.ts";
+import { type SearchedWord, searchFor } from "../../../shared/searchable.ts";
 import { type Language, translateMessage } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
@@ -58,11 +58,11 @@ export function readLogPage(storeId: string, { level, search, period }: LogFilte
 }
 
 /** The messages are stored in French and shown translated. There are few different ones, so all of these are read. */
-function logMentions(language: Language): (word: string) => Sql {
+function logMentions(language: Language): (word: SearchedWord) => Sql {
   const stored =
     language === "fr" ? [] : getDatabaseClient().query<{ message: string }>(sql`SELECT DISTINCT message FROM SyncLog`);
   const messages = stored.map(({ message }) => ({ message, shown: translateMessage(language, message) }));
-  return (word) => {
+  return ({ text: word }) => {
     const isFound = searchFor(word);
     const found = messages.flatMap(({ message, shown }) => (isFound(shown) ? message : []));
     return sql`${containing(word, sql`message`)} OR message ${among(found)} OR ${containing(word, sql`metadataJson`)}`;

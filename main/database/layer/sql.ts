@@ -1,4 +1,4 @@
-import { distinctWords, searchedWords, searchFor } from "../../../shared/searchable.ts";
+import { plainText, type SearchedWord, wordsOf } from "../../../shared/searchable.ts";
 import { plain, type Stored } from "./values.ts";
 
 /** The placeholder for a value. With a bare `?`, SQLite plans many statements again each time a value is bound. */
@@ -34,38 +34,50 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
 /** The driver binds every number as a float, so 7 / 2 would be 3.5. A bigint is bound as an integer. */
 const exact = (value: Stored): Stored => (Number.isSafeInteger(value) ? BigInt(value as number) : value);
 
+/** The whole search, or one word of it where the others may stand elsewhere. */
+export type Searched = string | SearchedWord;
+
+/** Each word of a search has to meet the condition. */
+export const everyWord = (search: Searched, condition: (word: SearchedWord) => Sql): Sql =>
+  allOf(
+    sql`TRUE`,
+    ...(typeof search === "string" ? wordsOf(search) : [search]).map((word) => sql`(${condition(word)})`),
+  );
+
 /**
  * The condition that `searchFor` sets on a row's texts: containing(search, sql`name`, sql`sku`). LIKE finds most words
  * faster, but not those that are written with accents.
  */
-export function containing(search: string, ...texts: readonly [Sql, ...Sql[]]): Sql {
-  const anyText = (condition: (text: Sql) => Sql) => texts.map(condition).reduce((any, next) => sql`${any} OR ${next}`);
-  const written = everyWord(search, (word) => anyText((text) => sql`${text} ${containingCode(word)}`));
-  const hasAccents = /[\p{L}'’]/u.test(search)
-    ? anyText((text) => sql`octet_length(${text}) > length(${text})`)
-    : sql`FALSE`;
-  const isFound = sql`concat_ws(char(10), ${texts.reduce((all, next) => sql`${all}, ${next}`)}) MATCH ${search}`;
-  return searchedWords(search).length > 1
-    ? sql`((${written} OR ${hasAccents}) AND ${isFound})`
-    : sql`(${written} OR (${hasAccents}) AND ${isFound})`;
-}
+export const containing = (search: Searched, ...texts: readonly [Sql, ...Sql[]]): Sql =>
+  everyWord(search, ({ text, pattern }) => {
+    const anyText = (condition: (column: Sql) => Sql) =>
+      texts.map(condition).reduce((any, next) => sql`${any} OR ${next}`);
+    const written = anyText((column) => sql`${column} ${containingCode(text)}`);
+    const hasAccents = /[\p{L}']/u.test(text)
+      ? anyText((column) => sql`octet_length(${column}) > length(${column})`)
+      : sql`FALSE`;
+    const isFound = sql`concat_ws(char(10), ${texts.reduce((all, next) => sql`${all}, ${next}`)}) MATCH ${pattern}`;
+    return pattern.split("|")[0] === text
+      ? sql`${written} OR (${hasAccents}) AND ${isFound}`
+      : sql`(${written} OR ${hasAccents}) AND ${isFound}`;
+  });
 
-const searches = new Map<string, ReturnType<typeof searchFor>>();
-/** What SQLite calls for MATCH. */
-export function match(search: string, text: string | null): Stored {
+/** The same for the reference of a receipt, of which the last digits are enough: "21" finds "TV-MAIN-000021". */
+export const containingReference = (word: SearchedWord, reference: Sql): Sql =>
+  sql`${containing(word, reference)} OR ${reference} ${like(`%${escaped(word.text)}`)}`;
+
+const patterns = new Map<string, RegExp>();
+/** What SQLite calls for MATCH, with the pattern of a searched word. */
+export function match(pattern: string, text: string | null): Stored {
   if (text === null) return null;
-  let isFound = searches.get(search);
-  if (!isFound) {
-    isFound = searchFor(search);
-    if (searches.size === 100) searches.clear();
-    searches.set(search, isFound);
+  let compiled = patterns.get(pattern);
+  if (!compiled) {
+    compiled = new RegExp(pattern, "u");
+    if (patterns.size === 100) patterns.clear();
+    patterns.set(pattern, compiled);
   }
-  return Number(isFound(text));
+  return Number(compiled.test(plainText(text)));
 }
-
-/** Each word of a search has to meet the condition, in any order. For a row whose own texts stand in several columns. */
-export const everyWord = (search: string, condition: (word: string) => Sql): Sql =>
-  distinctWords(search).reduce((all, word) => sql`${all} AND (${condition(word)})`, sql`TRUE`);
 
 const like = (pattern: string): Sql => new Sql(`LIKE ${parameter} ESCAPE '\\'`, [pattern]);
 const escaped = (part: string): string => part.replace(/[\\%_]/g, "\\$&");

@@ -4,7 +4,7 @@ import { loyaltyPointsToAmountCents } from "../../../shared/sales/loyalty.ts";
 import { translate } from "../../../shared/translations/index.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is, type Sql, sql } from "../../database/layer/index.ts";
+import { is, type Searched, type Sql, sql } from "../../database/layer/index.ts";
 import { contactContaining } from "../../database/phone-search.ts";
 import { shopLanguage } from "../../database/shown-words.ts";
 import { assertFound } from "../../runtime/errors.ts";
@@ -71,7 +71,7 @@ export function shownNames(storeId: string): Sql {
 }
 
 /** The ids of the customers who have this name, code or phone number. */
-export const customersMentioning = (query: string, storeId: string): Sql =>
+export const customersMentioning = (query: Searched, storeId: string): Sql =>
   sql`SELECT id FROM Customer WHERE ${contactContaining(query, shownNames(storeId))}`;
 
 export const creditLimitOf = (customer: Customer): number => customer.creditLimitCents ?? 0;

@@ -137,6 +137,7 @@ test("the list and the till's search filter and order, while the metrics cover t
   expect((await list({}, clerk)).metrics).toMatchObject({ customersWithOpenCredit: null, totalLoyaltyPoints: null });
   expect(names((await list({ query: "or bio epi" })).items)).toEqual(["Bio"]);
   expect(names((await list({ query: "Mme Dossou" })).items)).toEqual(["Dossou"]);
+  expect(names((await list({ query: "ada 97" })).items)).toEqual(["Ada"]);
   expect([await search("akpakpa"), await search("97001"), await search("", 2), await search("%")]).toEqual([
     ["Bio", "Ada"],
     ["Ada"],

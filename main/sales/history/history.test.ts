@@ -38,7 +38,7 @@ beforeAll(async () => {
     payments: [
       { method: "CASH", amountCents: 500, reference: "Bon 2026-77" },
       { method: "CUSTOMER_CREDIT", amountCents: 1500 },
-      { method: "CASH", amountCents: 2000 },
+      { method: "CASH", amountCents: 2000, reference: "7412003559" },
     ],
   });
   sales = { plain, credit, partly: await sell(shop, rice), fully: await sell(shop, rice) };
@@ -98,16 +98,29 @@ test.each<[() => SaleListFilter, string[]]>([
   [() => ({ query: sales.partly.reference.slice(3) }), ["partly"]],
   [() => ({ query: sales.plain.cashierName }), ["plain"]],
   [() => ({ query: sales.partly.reference.slice(3), from: "2025-03-01T00:00:00Z" }), ["partly"]],
+  [() => ({ query: `awa ${sales.credit.reference.slice(-6)}` }), ["credit"]],
+  [() => ({ query: `awa ${Number(sales.credit.reference.slice(-6))}` }), ["credit"]],
+  [() => ({ query: `awa ${sales.partly.reference.slice(-6)}` }), []],
   [() => ({ query: "awa", paymentMethod: "MOBILE_MONEY" }), []],
   // Not the sales of a customer whom somebody of this name has served.
   [() => ({ query: `awa ${sales.credit.cashierName}` }), []],
   // A period and all time are searched in different ways.
-  ...["cust-été", "%", "001234", "00 1", "bel air", "bon 7", "2026-77", "air awa", "awa 234"].flatMap(
-    (query): [() => SaleListFilter, string[]][] => [
-      [() => ({ query }), ["credit"]],
-      [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],
-    ],
-  ),
+  ...[
+    "cust-été",
+    "%",
+    "001234",
+    "00 1",
+    "bel air",
+    "bon 7",
+    "2026-77",
+    "74 12 00 35 59",
+    "bon awa",
+    "air awa",
+    "awa 234",
+  ].flatMap((query): [() => SaleListFilter, string[]][] => [
+    [() => ({ query }), ["credit"]],
+    [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],
+  ]),
 ])("filter %# of the history finds its sales, newest first", async (filter, names) => {
   const { items, total } = await list(filter());
   const nameOf = (id: string) => Object.entries(sales).find(([, sale]) => sale.id === id)?.[0];

@@ -1,8 +1,18 @@
 // Finds the sales of one page of the history. It may run in a worker thread.
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
+import { type SearchedWord, wordsOf } from "../../../shared/searchable.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, among, containing, type Sql, sql } from "../../database/layer/index.ts";
+import {
+  allOf,
+  among,
+  containing,
+  containingReference,
+  everyWord,
+  type Searched,
+  type Sql,
+  sql,
+} from "../../database/layer/index.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../customers/customer-record.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
@@ -53,7 +63,8 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
     returnFilter === "WITH_RETURNS" && sql`id IN (${returnedSaleIds})`,
     returnFilter === "WITHOUT_RETURNS" && sql`id NOT IN (${returnedSaleIds})`,
     creditOnly && sql`(amountRemainingCents > 0 OR status IN ('PARTIAL', 'UNPAID') OR ${paidBy("CUSTOMER_CREDIT")})`,
-    few ? sql`rowid ${among(few)}` : query && mentions(query, storeId).anywhere,
+    few && sql`rowid ${among(few)}`,
+    query && isFound(query, storeId),
   ];
   const scope = cashSessionId
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
@@ -74,34 +85,35 @@ function wantedStatus({ status, returnFilter }: SaleSearch): SaleSearch["status"
   return returnFilter === "TOTAL" ? "REFUNDED" : status;
 }
 
-/** What finds a sale: its customer, its cashier, its reference or that of a payment. */
-function mentions(query: string, storeId: string) {
-  const cashiers = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT id FROM User WHERE ${containing(query, sql`fullName`)}`,
-  );
-  const customer = sql`customerId IN (${customersMentioning(query, storeId)})`;
-  const cashier = cashiers.length > 0 ? sql`userId ${among(cashiers.map(({ id }) => id))}` : sql`FALSE`;
-  const reference = containing(query, sql`reference`);
-  const payment = sql`p.reference IS NOT NULL AND ${containing(query, sql`p.reference`)}`;
-  const anywhere = sql`(${customer} OR ${cashier} OR ${reference}
-    OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND ${payment}))`;
-  return { customer, cashier, reference, payment, anywhere };
+const cashiersMentioning = (search: Searched) => sql`SELECT id FROM User WHERE ${containing(search, sql`fullName`)}`;
+
+/** By its references and those of its payments, together with the name of its customer or its cashier. */
+function isFound(query: string, storeId: string): Sql {
+  const references = (word: SearchedWord) => sql`${containingReference(word, sql`reference`)}
+    OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND (${containingReference(word, sql`p.reference`)}))`;
+  const customers = (word: SearchedWord) => customersMentioning(word, storeId);
+  return sql`(${everyWord(query, (word) => sql`customerId IN (${customers(word)}) OR ${references(word)}`)}
+    OR ${everyWord(query, (word) => sql`userId IN (${cashiersMentioning(word)}) OR ${references(word)}`)})`;
 }
 
 const fewAtMost = 20_000;
 
 /**
- * The rowids of the same sales. The indexes answer several times faster than a look at each sale of all time. Null when they
- * are many, as for the first letters of a reference: then a page of them is quickly found without.
+ * The rowids of all sales that the search can find, and of a few others, from the indexes alone: this is several times
+ * faster than a look at each sale of all time. Null when they are many, as a cashier's sales are: then a page of them is
+ * quickly found without.
  */
 function findFewOfAllTime(query: string, storeId: string): number[] | null {
-  const { customer, cashier, reference, payment } = mentions(query, storeId);
-  const found = getDatabaseClient().query<{ place: number }>(sql`
-    SELECT rowid AS place FROM Sale WHERE ${customer}
-    UNION ALL SELECT rowid FROM Sale WHERE ${cashier}
-    UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${reference}
+  const db = getDatabaseClient();
+  if (db.query(cashiersMentioning(query)).length > 0) return null;
+  // Where the customer doesn't have all these words, a reference has one of them.
+  const withWord = (reference: Sql) =>
+    wordsOf(query).reduce((any, word) => sql`${any} OR ${containingReference(word, reference)}`, sql`FALSE`);
+  const found = db.query<{ place: number }>(sql`
+    SELECT rowid AS place FROM Sale WHERE customerId IN (${customersMentioning(query, storeId)})
+    UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${withWord(sql`reference`)}
     UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
-      WHERE ${payment}
+      WHERE p.reference IS NOT NULL AND (${withWord(sql`p.reference`)})
     LIMIT ${fewAtMost + 1}`);
   return found.length > fewAtMost ? null : found.map(({ place }) => place);
 }

@@ -9,6 +9,7 @@ const order = {
   id: "order",
   reference: "P-1",
   supplierId: "port",
+  supplierName: "Ets Mensah",
   status: "PARTIALLY_RECEIVED",
   subtotalCents: 1250,
   createdAt: new Date("2026-03-01T23:59:59.500").toISOString(),
@@ -20,6 +21,8 @@ const order = {
 
 test.each<[Partial<PurchaseFilters>, boolean]>([
   [{ search: "riz-5" }, true],
+  [{ search: "mensah huile" }, true],
+  [{ search: "riz huile" }, false],
   [{ search: "null" }, false],
   [{ dateFrom: "2026-03-01", dateTo: "2026-03-02" }, true],
   [{ dateTo: "2026-03-01" }, false],

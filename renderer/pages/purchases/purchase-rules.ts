@@ -67,8 +67,9 @@ export function filterPurchases(purchases: readonly Purchase[], filters: Purchas
 const isBetween = (value: number, least: number | null, most: number | null) =>
   value >= (least ?? value) && value <= (most ?? value);
 
-/** Its own texts, and those of each article: a search names one of them. */
-const textsOfOrder = ({ reference, supplierName, invoiceReference, note, items }: Purchase) => [
-  [reference, supplierName, invoiceReference, note],
-  ...items.map(({ productName, sku, barcode }) => [productName, sku, barcode]),
-];
+/** Its own texts, together with those of one article. */
+const textsOfOrder = ({ reference, supplierName, invoiceReference, note, items }: Purchase) =>
+  [{}, ...items].map(({ productName, sku, barcode }: Partial<PurchaseLine>) => [
+    ...[reference, supplierName, invoiceReference, note],
+    ...[productName, sku, barcode],
+  ]);

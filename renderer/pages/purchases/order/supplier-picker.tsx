@@ -1,6 +1,6 @@
 import { Search, Truck } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
-import { searchForContact } from "../../../../shared/searchable.ts";
+import { searchFor } from "../../../../shared/searchable.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -91,10 +91,10 @@ export function SupplierPicker({ suppliers, chosen, text, onChange, onChosen }: 
 }
 
 function matchingSuppliers(suppliers: readonly SupplierDetail[], text: string): SupplierDetail[] {
-  const isFound = searchForContact(text);
+  const isFound = searchFor(text);
   return suppliers
     .filter(({ name, phone, email, contactName, supplierCode }) =>
-      isFound(phone, name, email, contactName, supplierCode),
+      isFound(name, phone && `+${phone}`, email, contactName, supplierCode),
     )
     .slice(0, shownSuppliers);
 }
