@@ -17,10 +17,15 @@ export async function dashboardReport(token: string): Promise<MainReport> {
   return buildMainReport(session, { fromDate: today, toDate: today });
 }
 
-export async function reportRange(token: string, input: ReportPeriodInput): Promise<MainReport> {
+/** Whoever opens a period leaves an audit entry. A page that only follows its figures leaves none. */
+export async function reportRange(
+  token: string,
+  { isFollowUp = false, ...input }: ReportPeriodInput & { isFollowUp?: boolean },
+): Promise<MainReport> {
   const session = requireAuth(token, "reports.sales.view");
   const report = await buildMainReport(session, input);
-  if (report.permissions.canViewProfit || report.permissions.canViewCredit) auditSensitiveView(session, report);
+  const { canViewProfit, canViewCredit } = report.permissions;
+  if (!isFollowUp && (canViewProfit || canViewCredit)) auditSensitiveView(session, report);
   return report;
 }
 

@@ -3,8 +3,10 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { maxReportDays } from "../../main/reports/report-period.ts";
+import { auditedAs } from "../fixtures/audit.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
+import { announceNews } from "../fixtures/news.ts";
 import { insertProduct } from "../fixtures/products.ts";
 import { returnGoods } from "../fixtures/returns.ts";
 import { sell } from "../fixtures/sales.ts";
@@ -94,11 +96,11 @@ test("the dashboard shows the day, then the week, and drops its figures when a r
   accept();
   await button("Recharger le tableau de bord").click();
   await expectCard("Ventes nettes période", "96,00 €");
-  // What that has written into the audit log is no news for the page.
-  const views = () => getDatabaseClient().count("AuditLog", { action: "reports.sensitive.viewed" });
-  const viewsBefore = views();
-  await page.waitForTimeout(5000);
-  expect(views()).toBe(viewsBefore);
+  getDatabaseClient().update("Product", { name: "Riz" }, { stockQuantity: 2 });
+  announceNews();
+  await expectCard("Riz", "Riz 2/5");
+  // The week and the month were opened. That the figures follow is no look at them.
+  expect(auditedAs("reports.sensitive.viewed")).toHaveLength(2);
 });
 
 test("the reports page shows one report in nine views, and keeps it when a period is refused", async () => {

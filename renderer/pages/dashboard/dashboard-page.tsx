@@ -22,11 +22,11 @@ export function DashboardPage() {
   const token = useToken();
   const [preset, setPreset] = useState<Preset>("TODAY");
   const today = useToday();
-  const { data, error, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset, today], {
-    followsWrites: true,
-    // Each reading of a longer period is written into the audit log.
-    ignoresNews: preset !== "TODAY",
-  });
+  const { data, error, isLoading, reload } = useLatest(
+    (isFollowUp) => loadDashboard(token, preset, isFollowUp),
+    [token, preset, today],
+    { followsWrites: true },
+  );
   // A failure takes the place of the report, so that no figure is read as that of another period.
   const report = error ? null : data;
   const isLimited = report !== null && report.permissions.hiddenBlocks.length > 0;
@@ -55,10 +55,10 @@ export function DashboardPage() {
   );
 }
 
-function loadDashboard(token: string, preset: Preset): Promise<MainReport> {
+function loadDashboard(token: string, preset: Preset, isFollowUp?: boolean): Promise<MainReport> {
   if (preset === "TODAY") return service.reports.dashboard({ token });
   const { from, to } = periodOf(preset);
-  return service.reports.range({ token, fromDate: from, toDate: to, mode: "calendar" });
+  return service.reports.range({ token, fromDate: from, toDate: to, mode: "calendar", isFollowUp });
 }
 
 function Dashboard({ report }: { report: MainReport }) {

@@ -40,10 +40,10 @@ interface LatestOptions extends NewsOptions {
 /**
  * Asks whenever the inputs change and drops what arrives late. It also follows what other tills change.
  * `const products = useLatest(token ? () => service.products.list({ token, query }) : null, [token, query])`
- * A request of null asks nothing and shows nothing.
+ * A request of null asks nothing and shows nothing. `isFollowUp` tells it that its answer is shown already and only followed.
  */
 export function useLatest<Data>(
-  request: (() => Promise<Data>) | null,
+  request: ((isFollowUp?: boolean) => Promise<Data>) | null,
   inputs: readonly unknown[],
   options: LatestOptions = {},
 ): Latest<Data> {
@@ -97,7 +97,7 @@ export function useLatest<Data>(
     const { lastAsked, turn, answer: shown } = newest.current;
     if (!lastAsked || ignoresNews) return null;
     return {
-      ask: () => answerOrRefusal(lastAsked()),
+      ask: () => answerOrRefusal(lastAsked(shown.error === null)),
       show(answer) {
         if (shown.isLoading || turn !== newest.current.turn || shown !== newest.current.answer) return false;
         if ("refusal" in answer) setAnswer({ ...shown, error: answer.refusal });
