@@ -93,6 +93,16 @@ test("a refund that was set to cash only stays so when it becomes what is propos
   expect(withProposedRefunds(withProposedRefunds(inCashOnly, inCash(1000)), both)).toBe(inCashOnly);
 });
 
+test("a means of payment that was added by mistake and deleted again changes nothing", () => {
+  const added = withNewRefund(newDraft());
+  const id = added.refunds[1]?.id ?? "";
+  const deletions = [
+    withProposedRefunds(withoutRefund(withRefund(added, id, { method: "CARD" }), id), onCredit(1250)),
+    withoutRefund(withProposedRefunds(added, onCredit(1250)), id),
+  ];
+  for (const { refunds } of deletions) expect(refunds).toMatchObject([{ method: "CUSTOMER_CREDIT", amount: "12.50" }]);
+});
+
 test("the refunds follow a proposal of several kinds, and the exact amount completes them", () => {
   const draft = withProposedRefunds(newDraft(), [...onCredit(8500), ...inCash(500)]);
   expect(draft.refunds).toMatchObject([

@@ -29,7 +29,7 @@ export interface ReturnDraft {
   /** By the id of the sale's line. A line at 0 or without an entry is not returned. */
   items: Readonly<Record<string, ItemDraft>>;
   refunds: readonly RefundRow[];
-  /** What the refunds were filled with. Null once the cashier has decided how to pay. */
+  /** What the first refunds were filled with. Null once the cashier has decided otherwise. */
   proposal: ReturnPreview["proposedRefunds"] | null;
   reason: string;
   note: string;
@@ -86,20 +86,27 @@ export function scannedLine(draft: ReturnDraft, sale: SaleForReturn, text: strin
   return hasUnclear ? "returns.messages.unclearQuantity" : "returns.messages.maxQuantity";
 }
 
+/** The refunds that were filled in, and those that the cashier has added. */
+function splitRefunds({ refunds, proposal }: ReturnDraft) {
+  const filledCount = Math.max(1, proposal?.length ?? 0);
+  return [refunds.slice(0, filledCount), refunds.slice(filledCount)] as const;
+}
+const isAdded = (draft: ReturnDraft, id: string) => splitRefunds(draft)[1].some((row) => row.id === id);
+
 export function withRefund(draft: ReturnDraft, id: string, change: Partial<RefundRow>): ReturnDraft {
   const refunds = draft.refunds.map((row) => (row.id === id ? { ...row, ...change } : row));
-  return { ...draft, refunds, proposal: "method" in change ? null : draft.proposal };
+  return { ...draft, refunds, proposal: "method" in change && !isAdded(draft, id) ? null : draft.proposal };
 }
 
 export const withNewRefund = (draft: ReturnDraft): ReturnDraft => ({
   ...draft,
   refunds: [...draft.refunds, newRefundRow()],
-  proposal: null,
 });
 
 export function withoutRefund(draft: ReturnDraft, id: string): ReturnDraft {
   const refunds = draft.refunds.filter((row) => row.id !== id);
-  return { ...draft, refunds: refunds.length > 0 ? refunds : draft.refunds, proposal: null };
+  const proposal = isAdded(draft, id) ? draft.proposal : null;
+  return { ...draft, refunds: refunds.length > 0 ? refunds : draft.refunds, proposal };
 }
 
 /** The first refund takes what the others leave of the total. */
@@ -118,13 +125,15 @@ export const followsProposal = ({ refunds, proposal }: ReturnDraft): boolean =>
 export function withProposedRefunds(draft: ReturnDraft, proposal: ReturnPreview["proposedRefunds"]): ReturnDraft {
   if (draft.proposal === null || isSameValue(draft.proposal, proposal)) return draft;
   if (!followsProposal(draft)) return { ...draft, proposal: null };
-  const [first = newRefundRow()] = draft.refunds;
+  const [filled, added] = splitRefunds(draft);
+  const [first = newRefundRow()] = filled;
   const rows = proposal.map(({ method, amountCents }) => ({
-    ...(draft.refunds.find((row) => row.method === method) ?? newRefundRow()),
+    ...(filled.find((row) => row.method === method) ?? newRefundRow()),
     method,
     amount: decimalFromCents(amountCents),
   }));
-  return { ...draft, refunds: rows.length > 0 ? rows : [{ ...first, amount: decimalFromCents(0) }], proposal };
+  const refunds = rows.length > 0 ? rows : [{ ...first, amount: decimalFromCents(0) }];
+  return { ...draft, refunds: [...refunds, ...added], proposal };
 }
 
 /** What is wrong with the amount of a refund. */
