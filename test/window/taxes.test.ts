@@ -82,6 +82,14 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   await expect.poll(async () => (await field("Total").innerText()).replace(/[^\d,]/g, "")).toBe("1053,95");
 });
 
+test("a rate that is ticked before anything is chosen belongs to the first category", async () => {
+  insertTaxCategory("ALIMENTS", []);
+  await openSignedInPage(shop, { path });
+  await checkbox(/^TVA/).check();
+  await button("Enregistrer les taux liés").click();
+  await categories().getByRole("listitem").filter({ hasText: "ALIMENTS" }).getByText("TVA 5,5").waitFor();
+});
+
 test("remembers the mode while taxes are off, and follows what a deactivation changes", async () => {
   insertTaxCategory("LUXE", [{ name: "Accise", code: "ACCISE", rateBps: 1000 }]);
   setTaxMode("INCLUDED", "LUXE");

@@ -42,7 +42,9 @@ export function CategoriesCard({
   const token = useToken();
   const saving = useAction(failure);
   const [openings, setOpenings] = useState(0);
-  const [edited, setEdited] = useEditedCategory(categories);
+  const [chosen, setEdited] = useChosenCategory(categories);
+  const edited = chosen ?? null;
+  const rated = chosen === undefined ? (categories[0] ?? null) : chosen;
   const find = async (id: string) =>
     (await service.taxes.listCategories({ token })).find((category) => category.id === id);
   const record = useRecordForm({
@@ -53,12 +55,14 @@ export function CategoriesCard({
     fieldOf: ([name]) => `category-${name}`,
   });
   const ticks = useRecordForm({
-    stored: edited,
+    stored: rated,
     toForm: categoryToTicks,
-    read: async (id) => (await find(id)) ?? edited,
+    read: async (id) => (await find(id)) ?? rated,
     failure,
     isFresh: true,
   });
+  // What is edited first decides: a name is that of a new category, and a rate is ticked for the one that has them.
+  if (chosen === undefined && (record.isEdited || ticks.isEdited)) setEdited(record.isEdited ? null : rated);
   const { form, setForm } = record;
   const field = textFields(record, "category-");
   const leave = useLeaveGuard(record.isEdited || ticks.isEdited, unsavedChangesQuestion(t));
@@ -122,7 +126,7 @@ export function CategoriesCard({
             <CategoryRecord
               key={category.id}
               category={category}
-              isSelected={category.id === edited?.id}
+              isSelected={category.id === rated?.id}
               isDefault={category.id === defaultCategoryId}
               onEdit={() => edit(category)}
               onPreview={() => onPreview(category.id)}
@@ -158,14 +162,17 @@ export function CategoriesCard({
           <small>{t("taxes.categories.stateDescription")}</small>
         </div>
       </Editor>
-      <RateAssignment category={edited} rates={rates} ticks={ticks} reload={reload} />
+      <RateAssignment category={rated} rates={rates} ticks={ticks} reload={reload} />
     </Card>
   );
 }
 
-/** The category in the form, as it was loaded last; null for a new one. */
-function useEditedCategory(categories: readonly TaxCategory[]) {
-  const [edited, setEdited] = useState<TaxCategory | null>(null);
+/**
+ * The category in the form, as it was loaded last; null for a new one. It is undefined at first: the form is empty, and the
+ * rates below it are those of the first category.
+ */
+function useChosenCategory(categories: readonly TaxCategory[]) {
+  const [edited, setEdited] = useState<TaxCategory | null>();
   const [loaded, setLoaded] = useState(categories);
   if (loaded !== categories) {
     setLoaded(categories);
