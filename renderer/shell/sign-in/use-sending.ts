@@ -15,9 +15,9 @@ export function useSending(): Sending {
   const failure = useFailure();
   const { isBusy, run } = useAction(failure);
   const { text: error, errorOf, unmark } = failure;
-  // It stands under the button, which a low screen may show at its lower edge.
+  // It stands under the button, which a low screen may show at its lower edge. The page behind the lock has notices too.
   useEffect(() => {
-    if (error) document.querySelector("main .notice")?.scrollIntoView({ block: "nearest" });
+    if (error) document.querySelector(".notice:not([inert] *)")?.scrollIntoView({ block: "nearest" });
   }, [error]);
   return { isBusy, error, errorOf, unmark, send: run, clearError: () => failure.report(null) };
 }
