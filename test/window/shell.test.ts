@@ -224,6 +224,21 @@ describe("in a shop that has its people", () => {
     }
   });
 
+  test("a mistyped PIN leaves the page behind the lock where it was", async () => {
+    await signIn("awa");
+    await page.setViewportSize({ width: 1024, height: 560 });
+    await goTo("/settings");
+    const notice = page.locator("main .notice").first();
+    await notice.waitFor();
+    getDatabaseClient().update("Session", { active: true }, { lockedAt: new Date() });
+    await expect.poll(() => tellPage("visibilitychange").then(() => lockCard().isVisible())).toBe(true);
+    const place = await notice.boundingBox();
+    await field("NIP ou mot de passe").fill("9999");
+    await button("Déverrouiller").click();
+    await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
+    expect(await notice.boundingBox()).toEqual(place);
+  });
+
   test("a list that could not be loaded is not called empty", async () => {
     await signIn("awa");
     for (const [path, channel, empty] of [
