@@ -4,9 +4,11 @@ import { createRoot } from "react-dom/client";
 import { createHashRouter, RouterProvider } from "react-router";
 import { App } from "./app.tsx";
 import { registerRendererErrorHandlers } from "./shell/error-reports.ts";
+import { watchFocus } from "./shell/focus-return.ts";
 import { GlobalErrorBoundary } from "./shell/global-error-boundary.tsx";
 
 registerRendererErrorHandlers();
+watchFocus();
 
 // The boundary stands inside the route: the router would show a page of its own for whatever gets past it.
 const element = (

@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openCashDay } from "../fixtures/cash-day.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, field, holdReplies, link, openSignedInPage, page, touchKeyboard } from "./page.ts";
+import { button, field, holdReplies, intercept, link, openSignedInPage, page, touchKeyboard } from "./page.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -65,6 +65,20 @@ test.each([
   await field("Rechercher fournisseur").waitFor();
   await page.keyboard.type("202", { delay: 130 });
   expect(await field(label).inputValue()).toBe(typed);
+});
+
+test("the field of a refused request has the focus again, and the touch keyboard still waits for a finger", async () => {
+  await openSignedInPage(shop, { path: "/categories", touch: true });
+  await button("Nouvelle catégorie").first().press("Enter");
+  const reply = Promise.withResolvers<{ refusal: string }>();
+  intercept("categories:save", () => reply.promise);
+  await field("Nom").fill("Boisson");
+  await field("Nom").press("Enter");
+  await expect.poll(() => page.locator(":focus").count()).toBe(0);
+  reply.resolve({ refusal: "INTERNAL_ERROR: Panne." });
+  await field("Nom").and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("s", { delay: 130 });
+  expect([await field("Nom").inputValue(), await touchKeyboard().count()]).toEqual(["Boissons", 0]);
 });
 
 test("Enter in the menu leads into the page", async () => {

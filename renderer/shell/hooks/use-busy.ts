@@ -1,5 +1,4 @@
 import { useCallback, useRef, useState } from "react";
-import { useKeptFocus } from "./use-kept-focus.ts";
 
 export type Busy = ReturnType<typeof useBusy>;
 
@@ -10,7 +9,6 @@ export type Busy = ReturnType<typeof useBusy>;
 export function useBusy() {
   const [isBusy, setBusy] = useState(false);
   const isRunning = useRef(false);
-  useKeptFocus(isBusy);
   const run = useCallback(async (work: () => Promise<void>) => {
     if (isRunning.current) return;
     isRunning.current = true;

@@ -3,7 +3,6 @@ import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
 import { askAfterUnlock } from "../after-unlock.ts";
 import { answerOrRefusal, TranslatedError } from "../errors.ts";
 import { isSameValue } from "../same-value.ts";
-import { useKeptFocus } from "./use-kept-focus.ts";
 import { type NewsOptions, useNews } from "./use-news.ts";
 
 interface Answer<Data> {
@@ -49,7 +48,6 @@ export function useLatest<Data>(
 ): Latest<Data> {
   const { delayMs = 0, timeoutMs, timeoutText = "", forgets = false, ignoresNews = false } = options;
   const [answer, setAnswer] = useState<Answer<Data>>({ data: null, error: null, isLoading: request !== null });
-  useKeptFocus(answer.isLoading);
   const newest = useRef({ request, answer, turn: 0, lastAsked: null as typeof request });
   useLayoutEffect(() => {
     newest.current.request = request;

@@ -2,7 +2,6 @@ import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useSta
 import { askAfterUnlock } from "../after-unlock.ts";
 import { answerOrRefusal } from "../errors.ts";
 import { isSameValue } from "../same-value.ts";
-import { useKeptFocus } from "./use-kept-focus.ts";
 import { useNews } from "./use-news.ts";
 
 /** What every paged reply of the service has. */
@@ -55,7 +54,6 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     return { wanted: first, shown: first, data: null, error: null, isLoading: true };
   });
   const { wanted, shown, data, error, isLoading } = list;
-  useKeptFocus(isLoading);
   const turn = useRef(0);
   /** The filters that are typed into a field. It keeps its text when a search fails. */
   const typedNames = useRef(new Set<string>());
