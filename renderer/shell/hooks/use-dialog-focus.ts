@@ -11,9 +11,7 @@ export const focusable = [
   "[tabindex]:not([tabindex='-1'])",
 ].join(", ");
 
-/**
- * Brings the focus into a dialog that has just opened, and keeps Tab inside it. Returns the dialog's key handler.
- */
+/** Brings the focus into a dialog that has just opened, and keeps Tab inside it. Returns the dialog's key handler. */
 export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: string) {
   useEffect(() => {
     const box = dialog.current;
