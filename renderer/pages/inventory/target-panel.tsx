@@ -20,6 +20,7 @@ import {
   submitOnly,
   TextAreaField,
 } from "../../shell/kit/index.ts";
+import { isSameValue } from "../../shell/same-value.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import { ChangeOutcome } from "./change-outcome.tsx";
 import styles from "./inventory.module.css";
@@ -67,23 +68,24 @@ export function TargetPanel({
   const [form, setForm] = useState<StockChangeForm>({ mode: "SUPPLY", ...untyped });
   const changed = writableTarget(target, variantKey, targets);
   const change = useStockChange(changed, form, failure);
-  const typedFor = useRef({ key: changed?.key, product: "", difference: null as number | null });
-  const bookedKey = useRef<string>(undefined);
+  const entry = `${changed?.key} ${timesFound}`;
+  const typedFor = useRef({ entry, product: "", difference: null as number | null });
+  const booked = useRef<StockChangeForm>(undefined);
   const notify = useToast();
   const isMounted = useIsMounted();
   const key = target && `${target.key} ${timesFound}`;
   const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
-    const { key, product, difference } = typedFor.current;
-    const isBeingBooked = change.isSaving && key === bookedKey.current;
+    if (change.isSaving && isSameValue(form, booked.current)) return setForm({ ...form, ...untyped });
+    const { product, difference } = typedFor.current;
     // A count that was right leaves nothing to record.
-    if (difference !== 0 && !isBeingBooked) notify(t("inventory.toasts.notRecorded", { product }), "bad");
+    if (difference !== 0) notify(t("inventory.toasts.notRecorded", { product }), "bad");
     setForm({ ...form, amount: "" });
   });
   useEffect(() => (key ? () => dropAmount() : undefined), [key]);
   // `dropAmount` runs before this, and so still finds the target that the amount was typed for.
   useEffect(() => {
-    typedFor.current = { key: changed?.key, product: target?.label ?? "", difference: change.difference };
+    typedFor.current = { entry, product: target?.label ?? "", difference: change.difference };
   });
   if (!target) return <NoTarget />;
 
@@ -93,14 +95,13 @@ export function TargetPanel({
   const canSend = change.canSend && change.after !== null;
   const setMode = (mode: ChangeMode) => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" });
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
-  /** The answer empties the form, unless the next article has been chosen meanwhile and its amount typed. */
+  /** The answer empties the form, unless another article has been found meanwhile, or the same one again. */
   async function submit() {
     if (!canSend || change.isSaving) return;
-    bookedKey.current = changed?.key;
-    const isLeft = () => !isMounted() || typedFor.current.key !== changed?.key;
+    booked.current = form;
+    const isLeft = () => !isMounted() || typedFor.current.entry !== entry;
     const isRecorded = await change.send(() => {
-      const isNextChosen = isLeft();
-      setForm((now) => (isNextChosen && now !== form ? now : { ...now, ...untyped }));
+      if (!isLeft()) setForm((now) => ({ ...now, ...untyped }));
       onChanged();
     });
     if (!isRecorded && isLeft()) notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");

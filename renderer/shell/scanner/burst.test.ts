@@ -42,8 +42,8 @@ test.each<[string, Keys, string | null]>([
   ["a second Enter", [...typed("61800", 10), ["Enter", 10], ["Enter", 10]], null],
   [
     "a key that is taken back",
-    [...typed("Awaa", 60), ["Backspace", 60], ...typed(" Kossou", 60), ["Enter", 60]],
-    "Awa Kossou",
+    [...typed("Awa Kosou", 60), ["Backspace", 60], ["Backspace", 60], ...typed("sou", 60), ["Enter", 60]],
+    null,
   ],
   ["a key that is held", [["0", 10], ...Array(5).fill(["0", 30, true]), ["Enter", 30]], null],
   ["the choice of a suggestion", [...typed("Awa", 10), [undefined, 10]], null],

@@ -56,11 +56,8 @@ export function createScanDetector<Landing>() {
   /** Takes every key, and gives the scan that an Enter or Tab ends. */
   function take(press: KeyPress, landing: Landing): Scan<Landing> | null {
     const { key, repeat, timeStamp } = press;
-    // A hand has taken the last one back.
-    if (key === "Backspace") {
-      strokes = strokes.slice(0, -1);
-      lastMs = timeStamp;
-    }
+    // No scanner takes a key back.
+    if (key === "Backspace") strokes = [];
     // Scanners hold Shift for capitals, and for digits on a French layout.
     if (!key || (key.length !== 1 && !endsCode(press))) return null;
     const pauseMs = pauseBefore(press);

@@ -107,8 +107,8 @@ function takeScan(
     emitWindowEvent(closeTouchKeyboardEvent);
     return;
   }
-  // A quick hand may have typed the text. Behind a barcode, Tab would lead to the button that replaces it.
-  const isText = taker === "field" && touchModeFromTarget(target as TouchField) === "text";
+  // A quick hand may have typed a text. A field for codes stays open for the next one.
+  const isText = taker === "field" && target.matches("[data-codes=offer]");
   if (isText && end.key === "Tab" && !endsWithTab()) return;
   end.preventDefault();
   end.stopPropagation();
