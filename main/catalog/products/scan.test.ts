@@ -6,7 +6,7 @@ let shop: TestShop;
 beforeAll(async () => {
   shop = await openTestShop();
   insertProduct({ id: "coffee", name: "Café moulu", sku: "CAFE", barcode: "CAFE", purchasePriceCents: 60 });
-  insertProduct({ id: "beans", name: "Café en grains", sku: "BEANS", barcode: "TWICE" });
+  insertProduct({ id: "beans", name: "Cafés en grains", sku: "BEANS", barcode: "TWICE" });
   insertProduct({ id: "tea", name: "Thé", sku: "TWICE" });
   insertProduct({ name: "Café ancien", active: false, sku: "OFF" });
   insertProduct({ name: "Retiré", sku: "MOVED", deletedAt: new Date() });
@@ -54,8 +54,8 @@ test.each([
 
 test("a code that nothing has exactly finds active products by text", async () => {
   const found = async (code: string) => (await scan(code)).searchResults.map(({ id }) => id);
-  expect(await found("caf")).toEqual(["beans", "coffee"]);
-  expect(await found("Café")).toEqual(["beans", "coffee"]);
+  expect(await found("caf")).toEqual(["coffee", "beans"]);
+  expect(await found("Café")).toEqual(["coffee", "beans"]);
   // Other capitals make a word no code where it can mean several things.
   expect(await found("cafe")).toEqual(["coffee", "beans"]);
   expect(await found("shirt")).toEqual(["shirt"]);

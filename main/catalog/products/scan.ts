@@ -55,13 +55,17 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
   const alike = findByIdentifierInAnyCase(storeId, code);
   const hasCode = ({ id }: ProductDetail) => alike.some(({ productId }) => productId === id);
   // A scan with Caps Lock on has other capitals, and so has a typed word, by which other articles may be named.
-  const isName = searchResults.some((one) => !hasCode(one) && inWords(one.name).includes(inWords(code)));
+  const isName = searchResults.some((one) => !hasCode(one) && isNamed(one.name, code));
   if (alike.length === 0 || isName) return { exactMatch: null, searchResults };
   return answer(resolveCode(storeId, alike), searchResults.filter(hasCode));
 }
 
-/** Each between blanks, so that "P10" has no "p1". */
-const inWords = (text: string): string => ` ${withoutAccents(text).toUpperCase()} `.replaceAll(/[^\p{L}\p{N}]+/gu, " ");
+/** "Tomates pelées" are named by "tomate", but "P10" isn't by "p1". */
+function isNamed(name: string, code: string): boolean {
+  const inWords = (text: string) => ` ${withoutAccents(text).toUpperCase()}`.replaceAll(/[^\p{L}\p{N}]+/gu, " ");
+  const [, ...ends] = inWords(name).split(inWords(code));
+  return ends.some((end) => /^[SX]?(?: |$)/.test(end));
+}
 
 /** Two rows with the same code are never resolved to one of them. */
 function resolveCode(storeId: string, [candidate, ...others]: readonly Identified[]): ProductScanResolution {
