@@ -232,6 +232,9 @@ test("a code is found without its leading zero, and the last of what is scanned 
   await searchField().fill("zeste");
   await row("Zeste importé").waitFor();
   expect(await searchField().inputValue()).toBe("zeste");
+  // The next price must not go to the article before.
+  await searchField().fill("savon inconnu");
+  await expect.poll(() => opened().count()).toBe(0);
 });
 
 test("what was opened while a code was looked up stays open", async () => {

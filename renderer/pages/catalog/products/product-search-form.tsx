@@ -7,13 +7,15 @@ import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
+  /** For a code that was scanned beside this field. */
+  onScan: (code: string) => void;
   filterCount: number;
   areFiltersOpen: boolean;
   onFiltersOpen: (isOpen: boolean) => void;
 }
 
 export function ProductSearchForm(props: ProductSearchFormProps) {
-  const { onType, onSubmit, filterCount, areFiltersOpen, onFiltersOpen } = props;
+  const { onType, onSubmit, onScan, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
@@ -31,7 +33,7 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
   // The next product may be scanned while the button that has saved the last one still has the focus.
   useStrayScan((code) => {
     setText(code);
-    onSubmit(code.trim());
+    onScan(code.trim());
   });
   return (
     <form className="row" onSubmit={submitOnly(submit)}>

@@ -2,6 +2,7 @@ import { Package, Plus } from "lucide-react";
 import { useCallback, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny, isForbidden } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
@@ -28,6 +29,7 @@ interface Opened {
 export function ProductsPage() {
   const { t } = useI18n();
   const { can } = useAuth();
+  const notify = useToast();
   const goTo = useGoTo();
   const catalog = useProducts(() => failure.report(null));
   const { items: products, shown, isLoading, patch } = catalog;
@@ -37,8 +39,10 @@ export function ProductsPage() {
   const [isEdited, setEdited] = useState(false);
   /** The opened product as it was last read. */
   const [stored, setStored] = useState<ProductDetail>();
-  // Unsaved changes stay, whatever is searched, and nothing gives way to an unknown code, such as that of an invoice.
-  const stays = isEdited || products.length === 0;
+  /** Scanned beside the search. Nothing gives way to an unknown code, such as that of an invoice. */
+  const [scanned, setScanned] = useState("");
+  // Unsaved changes stay, whatever is searched.
+  const stays = isEdited || (products.length === 0 && shown.query === scanned);
   const found = { items: stays && stored ? [stored] : products, isLoading };
   const { query, status, categoryId } = catalog.filters;
   const [opened, setOpened] = useOpenRecord<Opened>(found, [query, status.replace("ALL", ""), categoryId]);
@@ -71,6 +75,12 @@ export function ProductsPage() {
     const answer = await catalog.search({ query });
     const match = answer && exactProductMatch(answer.items, query);
     if (match) await open(match.id);
+    return answer;
+  }
+  async function searchScanned(code: string) {
+    setScanned(code);
+    const answer = await submitSearch(code);
+    if (answer?.total === 0) notify(t("common.messages.noResults"), "bad");
   }
 
   return (
@@ -83,6 +93,7 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
+        onScan={searchScanned}
         filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
