@@ -24,6 +24,8 @@ test.each([
   [" jour  creme ", "Crème de jour"],
   ["Chemise Oxford - Bleu M", "Chemise Oxford Bleu M"],
   ["- promo", "Riz - promo"],
+  ["jean pa", "Jean-Paul"],
+  ["10 000", "Recharge 10 000 F"],
   ["bon bon", "Bonbon"],
   ["Robe robe longue", "Robe robe longue"],
   ["eau be", "Eau de beauté"],
@@ -45,6 +47,8 @@ test.each([
   ["chemise m", "Chemise - L"],
   ["short s", "Short - M"],
   ["t-shirt coton s", "T-shirt coton - M"],
+  ["chemise slim s", "Chemise slim M"],
+  ["60 w lot de 6", "Ampoule 60 W lot de 2"],
   ["riz 5", "Riz 25 kg 6180000000065"],
   ["riz 2 kg", "Riz 25 kg"],
   ["riz 5kg", "Riz 25kg"],
@@ -74,10 +78,12 @@ test.each([
   ["awa 001", true],
   ["awa 97", true],
   ["chambre 12 97 00 00 01", true],
+  ["95 44 55 66", true],
+  ["66 55 44 95", false],
   ["chambre 12 97000001", true],
   ["koffi 97000001", false],
 ])("%s finds Awa by her telephone number: %s", (typed, isFound) => {
-  expect(searchFor(typed)("Awa", "Chambre 12", "++229 97 00 00 01")).toBe(isFound);
+  expect(searchFor(typed)("Awa", "Chambre 12", "++229 97 00 00 01 / 95 44 55 66")).toBe(isFound);
 });
 
 test.each([

@@ -42,17 +42,18 @@ export interface SearchedWord {
 
 /**
  * Each word once: a row is found if all of them stand in its texts, one that is typed twice in two places. Digits in groups
- * are also one number, and "97 00 12" alone is nothing else, since many telephone numbers have such groups.
+ * are also one number. Without a word beside them they are nothing else in a telephone number, since many have such groups.
  */
 export function wordsOf(search: string): SearchedWord[] {
-  const isOneNumber = /^(?=(?:\D*\d){5})[\d\s+().-]+$/.test(search) && !/\d{5}/.test(search);
-  const typed = searchedWords(isOneNumber ? search.replaceAll(/\s/g, "") : search).map(plainText);
+  const typed = searchedWords(search).map(plainText);
   const numbers = typed.join(" ").match(/(?<!\S)[\d+().-]+(?: [\d+().-]+)*(?!\S)/g) ?? [];
+  const isNumber = typed.length > 1 && numbers[0] === typed.join(" ");
   return [...new Set(typed)].map((text) => {
-    const place = placeOf(text, typed);
+    const place = isNumber ? `(?<!\\+.*)${placeOf(text, typed)}` : placeOf(text, typed);
     const times = typed.filter((word) => word === text).length;
-    const ownNumbers = numbers.filter((number) => number.split(" ").includes(text)).flatMap((number) => [text, number]);
     const places = times > 1 ? `^(?:(?:(?!${place})[^])*${place}){${times}}` : place;
+    const ownNumbers = numbers.filter((number) => number.split(" ").includes(text));
+    if (!isNumber && ownNumbers.length > 0) ownNumbers.push(text);
     return { text, pattern: [places, ...ownNumbers.flatMap(numberPattern)].join("|") };
   });
 }
@@ -73,16 +74,22 @@ function placeOf(word: string, typed: readonly string[]): string {
   if (/\d$/.test(word) && word !== typed.at(-1)) return whole;
   // A telephone number begins with a +, and is found beside any name.
   const others = [...new Set(["\\+", ...typed.toSpliced(typed.indexOf(word), 1).map(beginning)])].join("|");
-  // The "s" of "t-shirt s" is not the one in "T-shirt".
-  const begun = `(?<!-(?=\\p{Lu}))${beginning(word)}`;
+  const begun = `${notWithin(word, typed)}${beginning(word)}`;
   return `(?:${whole}|${begun}(?=.*(?:${others}))|(?<=(?:${others}).*)${begun})`;
 }
+
+/** The "6" of "60 W lot de 6" is not the one in "60", nor the "s" of "t-shirt s" that in "T-shirt". */
+const notWithin = (word: string, typed: readonly string[]): string =>
+  typed
+    .filter((other) => other !== word && other.includes(word))
+    .map((other) => [other.slice(0, other.indexOf(word)), other.slice(other.indexOf(word))].map(escaped))
+    .map(([before, from]) => `(?<!${before}(?=${from}))`)
+    .join("");
 
 /** The digits of a number, and from three on those of any part of a telephone number, however it is grouped. */
 function numberPattern(number: string): string[] {
   const digits = number.match(/\d/g) ?? [];
-  const signs = " \\t\\xa0\\u202f().-";
-  const inPhone = `(?<=\\+[\\d${signs}]*)${digits.join(`[${signs}]*`)}`;
+  const inPhone = `(?<=\\+.*)${digits.join("[ \\t\\xa0\\u202f().-]*")}`;
   return digits.length < 3 ? [] : digits.length === 3 ? [inPhone] : [digits.join(""), inPhone];
 }
 

@@ -3,7 +3,7 @@ import type { Row } from "../../../schema/tables.ts";
 import type { SearchedWord } from "../../../shared/searchable.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, containingReference, everyWord, ifGiven, is, newestFirst, sql } from "../../database/layer/index.ts";
+import { anything, containing, everyWord, ifGiven, is, newestFirst, sql } from "../../database/layer/index.ts";
 import { totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../../sales/customers/customer-record.ts";
 
@@ -37,7 +37,7 @@ const hasSalesOfAnotherStore = (storeId: string): boolean =>
 
 function idsMentioning(query: string, storeId: string): string[] {
   const mentions = (word: SearchedWord) =>
-    sql`${containingReference(word, sql`r.reference`)} OR ${containingReference(word, sql`s.reference`)}
+    sql`${containing(word, sql`r.reference`)} OR ${containing(word, sql`s.reference`)}
       OR s.customerId IN (${customersMentioning(word, storeId)})`;
   const found = getDatabaseClient().query<{ id: string }>(
     sql`SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId WHERE ${everyWord(query, mentions)}`,

@@ -8,7 +8,6 @@ export {
   among,
   containing,
   containingCode,
-  containingReference,
   everyWord,
   type Searched,
   type Sql,

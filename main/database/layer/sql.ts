@@ -62,10 +62,6 @@ export const containing = (search: Searched, ...texts: readonly [Sql, ...Sql[]])
       : sql`(${written} OR ${hasAccents}) AND ${isFound}`;
   });
 
-/** The same for the reference of a receipt, of which the last digits are enough: "21" finds "TV-MAIN-000021". */
-export const containingReference = (word: SearchedWord, reference: Sql): Sql =>
-  sql`${containing(word, reference)} OR ${reference} ${like(`%${escaped(word.text)}`)}`;
-
 const patterns = new Map<string, RegExp>();
 /** What SQLite calls for MATCH, with the pattern of a searched word. */
 export function match(pattern: string, text: string | null): Stored {

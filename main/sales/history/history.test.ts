@@ -99,7 +99,6 @@ test.each<[() => SaleListFilter, string[]]>([
   [() => ({ query: sales.plain.cashierName }), ["plain"]],
   [() => ({ query: sales.partly.reference.slice(3), from: "2025-03-01T00:00:00Z" }), ["partly"]],
   [() => ({ query: `awa ${sales.credit.reference.slice(-6)}` }), ["credit"]],
-  [() => ({ query: `awa ${Number(sales.credit.reference.slice(-6))}` }), ["credit"]],
   [() => ({ query: `awa ${sales.partly.reference.slice(-6)}` }), []],
   [() => ({ query: "awa", paymentMethod: "MOBILE_MONEY" }), []],
   // Not the sales of a customer whom somebody of this name has served.

@@ -3,16 +3,7 @@ import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sal
 import { type SearchedWord, wordsOf } from "../../../shared/searchable.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import {
-  allOf,
-  among,
-  containing,
-  containingReference,
-  everyWord,
-  type Searched,
-  type Sql,
-  sql,
-} from "../../database/layer/index.ts";
+import { allOf, among, containing, everyWord, type Searched, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../customers/customer-record.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
@@ -89,8 +80,8 @@ const cashiersMentioning = (search: Searched) => sql`SELECT id FROM User WHERE $
 
 /** By its references and those of its payments, together with the name of its customer or its cashier. */
 function isFound(query: string, storeId: string): Sql {
-  const references = (word: SearchedWord) => sql`${containingReference(word, sql`reference`)}
-    OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND (${containingReference(word, sql`p.reference`)}))`;
+  const references = (word: SearchedWord) => sql`${containing(word, sql`reference`)}
+    OR EXISTS (SELECT 1 FROM Payment p WHERE p.saleId = Sale.id AND (${containing(word, sql`p.reference`)}))`;
   const customers = (word: SearchedWord) => customersMentioning(word, storeId);
   return sql`(${everyWord(query, (word) => sql`customerId IN (${customers(word)}) OR ${references(word)}`)}
     OR ${everyWord(query, (word) => sql`userId IN (${cashiersMentioning(word)}) OR ${references(word)}`)})`;
@@ -108,7 +99,7 @@ function findFewOfAllTime(query: string, storeId: string): number[] | null {
   if (db.query(cashiersMentioning(query)).length > 0) return null;
   // Where the customer doesn't have all these words, a reference has one of them.
   const withWord = (reference: Sql) =>
-    wordsOf(query).reduce((any, word) => sql`${any} OR ${containingReference(word, reference)}`, sql`FALSE`);
+    wordsOf(query).reduce((any, word) => sql`${any} OR ${containing(word, reference)}`, sql`FALSE`);
   const found = db.query<{ place: number }>(sql`
     SELECT rowid AS place FROM Sale WHERE customerId IN (${customersMentioning(query, storeId)})
     UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${withWord(sql`reference`)}
