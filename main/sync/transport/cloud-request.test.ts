@@ -50,7 +50,7 @@ test.each<[string, string, CloudRequest, boolean]>([
   expect(reply.body !== null).toBe(hasBody);
 });
 
-test("a reply that breaks off or stalls in its body is no reply", async () => {
+test("a reply that breaks off or stalls in its body is no reply, but one that arrives slowly is", async () => {
   const cut = ask((_, response) => void response.write('{"ok":', () => response.destroy()));
   await expect(cut).rejects.toMatchObject({ name: "NoReplyError", isTimeout: false });
 
@@ -58,4 +58,10 @@ test("a reply that breaks off or stalls in its body is no reply", async () => {
   onTestFinished(() => void Object.assign(timeoutsMs, { small }));
   timeoutsMs.small = 200;
   await expect(ask((_, response) => void response.write('{"ok":'))).rejects.toMatchObject({ isTimeout: true });
+  // As a page of the journal with two pieces of a backup does on a slow line.
+  const { reply } = await ask((_, response) => {
+    for (const [index, piece] of [...'{"a":1}'].entries()) setTimeout(() => response.write(piece), index * 50);
+    setTimeout(() => response.end(), 350);
+  });
+  expect(reply.body).toEqual({ a: 1 });
 });

@@ -77,8 +77,8 @@ export async function cloudRequest(link: CloudLink, path: string, request: Cloud
         body: JSON.stringify(request.body),
       }
     : { headers };
-  return exchange(url, sent, timeout, async (response) => {
-    const { text, isCut } = await readBoundedText(response, maxReplyLengths[replySize]);
+  return exchange(url, sent, timeout, async (response, onPiece) => {
+    const { text, isCut } = await readBoundedText(response, maxReplyLengths[replySize], onPiece);
     const body = isCut && request.wholeOrNothing ? null : safeJsonObject(text);
     const message = stringValue(body?.message)?.slice(0, maxMessageLength) ?? null;
     return { status: response.status, isSuccess: response.ok, body, message };

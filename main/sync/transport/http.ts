@@ -17,18 +17,20 @@ export type Timeout = keyof typeof timeoutsMs;
 
 /**
  * A redirect comes back as the reply that it is: followed, it would take the shop's data to another host. The time-out
- * covers `read` too. It should only read: whatever it throws is reported as a `NoReplyError`.
+ * covers `read` too, and begins anew with each piece that arrives: a slow line may take minutes for a page of the journal.
+ * `read` should only read: whatever it throws is reported as a `NoReplyError`.
  */
 export async function exchange<T>(
   url: string | URL,
   request: RequestInit,
   timeout: Timeout,
-  read: (response: Response) => T | Promise<T>,
+  read: (response: Response, onPiece: () => void) => T | Promise<T>,
 ): Promise<T> {
   const controller = new AbortController();
   const timer = setTimeout(() => controller.abort(), timeoutsMs[timeout]);
   try {
-    return await read(await fetch(url, { ...request, redirect: "manual", signal: controller.signal }));
+    const response = await fetch(url, { ...request, redirect: "manual", signal: controller.signal });
+    return await read(response, () => timer.refresh());
   } catch (error) {
     throw new NoReplyError(controller.signal.aborted, error);
   } finally {
@@ -42,9 +44,11 @@ export async function exchange<T>(
 export async function readBoundedText(
   response: Response,
   maxLength: number,
+  onPiece: () => void,
 ): Promise<{ text: string; isCut: boolean }> {
   let text = "";
   for await (const piece of response.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    onPiece();
     text += piece;
     if (text.length > maxLength) return { text: text.slice(0, maxLength), isCut: true };
   }
