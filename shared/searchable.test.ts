@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { longestSearch, nameRankFor, placeInName, searchFor, withoutAccents } from "./searchable.ts";
+import { longestSearch, nameRankFor, phoneSign, placeInName, searchFor, withoutAccents } from "./searchable.ts";
 
 test.each([
   ["epices", "Épices"],
@@ -77,13 +77,15 @@ test.each([
   ["awa 97-00", true],
   ["awa 001", true],
   ["awa 97", true],
+  ["awa 44", false],
+  ["chambre 9", false],
   ["chambre 12 97 00 00 01", true],
   ["95 44 55 66", true],
   ["66 55 44 95", false],
   ["chambre 12 97000001", true],
   ["koffi 97000001", false],
 ])("%s finds Awa by her telephone number: %s", (typed, isFound) => {
-  expect(searchFor(typed)("Awa", "Chambre 12", "++229 97 00 00 01 / 95 44 55 66")).toBe(isFound);
+  expect(searchFor(typed)("Awa", "Chambre 12", `${phoneSign}+229 97 00 00 01 / 95 44 55 66`)).toBe(isFound);
 });
 
 test.each([

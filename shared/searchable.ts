@@ -40,21 +40,23 @@ export interface SearchedWord {
   pattern: string;
 }
 
+/** Stands before a telephone number among the texts of a row. */
+export const phoneSign = "☎";
+
 /**
  * Each word once: a row is found if all of them stand in its texts, one that is typed twice in two places. Digits in groups
- * are also one number. Without a word beside them they are nothing else in a telephone number, since many have such groups.
+ * are also one number, and so are the last ones of them: "Chambre 12 97 10 20 30".
  */
 export function wordsOf(search: string): SearchedWord[] {
   const typed = searchedWords(search).map(plainText);
-  const numbers = typed.join(" ").match(/(?<!\S)[\d+().-]+(?: [\d+().-]+)*(?!\S)/g) ?? [];
-  const isNumber = typed.length > 1 && numbers[0] === typed.join(" ");
+  const numbersFrom = typed.map((_, index) => /^(?:[\d+().-]+(?: |$))+/.exec(typed.slice(index).join(" "))?.[0].trim());
   return [...new Set(typed)].map((text) => {
-    const place = isNumber ? `(?<!\\+.*)${placeOf(text, typed)}` : placeOf(text, typed);
+    const place = placeOf(text, typed);
     const times = typed.filter((word) => word === text).length;
     const places = times > 1 ? `^(?:(?:(?!${place})[^])*${place}){${times}}` : place;
-    const ownNumbers = numbers.filter((number) => number.split(" ").includes(text));
-    if (!isNumber && ownNumbers.length > 0) ownNumbers.push(text);
-    return { text, pattern: [places, ...ownNumbers.flatMap(numberPattern)].join("|") };
+    const numbers = numbersFrom.filter((number) => number?.split(" ").includes(text));
+    const patterns = numbers.length > 0 ? [text, ...numbers].flatMap((number) => numberPattern(number ?? "")) : [];
+    return { text, pattern: [places, ...new Set(patterns)].join("|") };
   });
 }
 
@@ -62,7 +64,7 @@ const escaped = (text: string) => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&")
 // "5kg" is as short as the "5" in it.
 const isShort = (word: string) => /^(?:\d{1,3}(?!\d)|..?$)/u.test(word);
 const beginning = (word: string) =>
-  isShort(word) ? `(?<!\\p{Lu}(?=\\p{Lu})|\\d[.,]?(?=\\d))${escaped(word)}` : escaped(word);
+  isShort(word) ? `(?<!\\p{Lu}(?=\\p{Lu})|\\d[.,]?(?=\\d)|${phoneSign}.*)${escaped(word)}` : escaped(word);
 
 /**
  * Up to two letters or three digits stand in many texts by chance. Beside other words they are a whole word: "riz 5 kg" is
@@ -72,8 +74,7 @@ function placeOf(word: string, typed: readonly string[]): string {
   if (typed.length === 1 || !isShort(word)) return escaped(word);
   const whole = `${beginning(word)}(?!(?<=\\p{Lu})\\p{Lu}|(?<=\\d)[.,]?\\d)`;
   if (/\d$/.test(word) && word !== typed.at(-1)) return whole;
-  // A telephone number begins with a +, and is found beside any name.
-  const others = [...new Set(["\\+", ...typed.toSpliced(typed.indexOf(word), 1).map(beginning)])].join("|");
+  const others = [...new Set(typed.toSpliced(typed.indexOf(word), 1).map(beginning))].join("|");
   const begun = `${notWithin(word, typed)}${beginning(word)}`;
   return `(?:${whole}|${begun}(?=.*(?:${others}))|(?<=(?:${others}).*)${begun})`;
 }
@@ -86,11 +87,17 @@ const notWithin = (word: string, typed: readonly string[]): string =>
     .map(([before, from]) => `(?<!${before}(?=${from}))`)
     .join("");
 
-/** The digits of a number, and from three on those of any part of a telephone number, however it is grouped. */
+/**
+ * From three digits on, a number is found in any part of a telephone number, however it is grouped. Two digits are found only
+ * at its beginning, behind what all numbers begin with: "Villa 15" is not who has the number 97 15 45 63.
+ */
 function numberPattern(number: string): string[] {
   const digits = number.match(/\d/g) ?? [];
-  const inPhone = `(?<=\\+.*)${digits.join("[ \\t\\xa0\\u202f().-]*")}`;
-  return digits.length < 3 ? [] : digits.length === 3 ? [inPhone] : [digits.join(""), inPhone];
+  const grouped = digits.join("[ \\t\\xa0\\u202f().-]*");
+  if (digits.length < 2) return [];
+  if (digits.length === 2) return [`(?<=${phoneSign}(?:\\+\\d{1,3} ?)?(?:01 ?)?)${grouped}`];
+  const inPhone = `(?<=${phoneSign}.*)${grouped}`;
+  return digits.length === 3 ? [inPhone] : [digits.join(""), inPhone];
 }
 
 /** The test whether a row with these texts is found. */

@@ -1,6 +1,6 @@
 import { Search, Truck } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
-import { searchFor } from "../../../../shared/searchable.ts";
+import { phoneSign, searchFor } from "../../../../shared/searchable.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -94,7 +94,7 @@ function matchingSuppliers(suppliers: readonly SupplierDetail[], text: string): 
   const isFound = searchFor(text);
   return suppliers
     .filter(({ name, phone, email, contactName, supplierCode }) =>
-      isFound(name, phone && `+${phone}`, email, contactName, supplierCode),
+      isFound(name, phone && phoneSign + phone, email, contactName, supplierCode),
     )
     .slice(0, shownSuppliers);
 }
