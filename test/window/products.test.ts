@@ -120,10 +120,8 @@ test("adds a variant and sees its stock come in", async () => {
   await button("Ajouter la variante").click();
   await waitForToast("Variante ajoutée.");
   expect(getDatabaseClient().get("ProductVariant", { name: "46" }).barcode).toBe("6190000000469");
-  expect(await field("Nom variante").inputValue()).toBe("");
-  // The last code was looked up in the catalog.
-  await find("sandales");
   await row("5 variante(s)").waitFor();
+  expect(await field("Nom variante").inputValue()).toBe("");
   await button("Historique").click();
   await page.getByText("Stock initial variante").waitFor();
   await page.getByText("+5", { exact: true }).waitFor();
@@ -226,7 +224,7 @@ test("a code is found without its leading zero, and the last of what is scanned 
   await expect.poll(() => opened().allInnerTexts()).toEqual(["Sucre en poudre 1 kg"]);
   // An invoice's code is no article's.
   await scan("FA-2026-00017");
-  await waitForText(/^Aucun produit trouvé/);
+  await waitForToast("Aucun résultat.");
   expect(await opened().allInnerTexts()).toEqual(["Sucre en poudre 1 kg"]);
   await scan("6180000000690");
   await searchField().fill("zeste");

@@ -1,14 +1,15 @@
 import { ScanBarcode } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffectEvent, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
 import { Button, FiltersButton, SearchField, submitOnly } from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
-  /** For a code that was scanned beside this field. */
-  onScan: (code: string) => void;
+  /** Whether a code that was scanned beside this field is meant for it. */
+  onScan: (code: string) => Promise<boolean>;
   filterCount: number;
   areFiltersOpen: boolean;
   onFiltersOpen: (isOpen: boolean) => void;
@@ -17,10 +18,14 @@ interface ProductSearchFormProps {
 export function ProductSearchForm(props: ProductSearchFormProps) {
   const { onType, onSubmit, onScan, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
+  const notify = useToast();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
+  /** What was typed or scanned last counts. */
+  const newest = useRef("");
 
   function type(next: string) {
+    newest.current = next;
     setText(next);
     onType(next.trim());
   }
@@ -30,10 +35,16 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
     // focus back, and the touch keyboard would cover the products.
     if (field.current === document.activeElement) field.current?.select();
   }
+  // Another product may have been opened while the code was looked up.
+  const submitNow = useEffectEvent(onSubmit);
   // The next product may be scanned while the button that has saved the last one still has the focus.
-  useStrayScan((code) => {
+  useStrayScan(async (code) => {
+    newest.current = code;
+    const isKnown = await onScan(code);
+    if (newest.current !== code) return;
+    if (!isKnown) return notify(t("common.messages.noResults"), "bad");
     setText(code);
-    onScan(code.trim());
+    submitNow(code.trim());
   });
   return (
     <form className="row" onSubmit={submitOnly(submit)}>

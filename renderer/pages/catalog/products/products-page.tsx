@@ -2,7 +2,6 @@ import { Package, Plus } from "lucide-react";
 import { useCallback, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny, isForbidden } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
@@ -29,7 +28,7 @@ interface Opened {
 export function ProductsPage() {
   const { t } = useI18n();
   const { can } = useAuth();
-  const notify = useToast();
+  const token = useToken();
   const goTo = useGoTo();
   const catalog = useProducts(() => failure.report(null));
   const { items: products, shown, isLoading, patch } = catalog;
@@ -39,11 +38,8 @@ export function ProductsPage() {
   const [isEdited, setEdited] = useState(false);
   /** The opened product as it was last read. */
   const [stored, setStored] = useState<ProductDetail>();
-  /** Scanned beside the search. Nothing gives way to an unknown code, such as that of an invoice. */
-  const [scanned, setScanned] = useState("");
   // Unsaved changes stay, whatever is searched.
-  const stays = isEdited || (products.length === 0 && shown.query === scanned);
-  const found = { items: stays && stored ? [stored] : products, isLoading };
+  const found = { items: isEdited && stored ? [stored] : products, isLoading };
   const { query, status, categoryId } = catalog.filters;
   const [opened, setOpened] = useOpenRecord<Opened>(found, [query, status.replace("ALL", ""), categoryId]);
   const product = [...products, stored].find((one) => one?.id === opened?.id);
@@ -75,12 +71,12 @@ export function ProductsPage() {
     const answer = await catalog.search({ query });
     const match = answer && exactProductMatch(answer.items, query);
     if (match) await open(match.id);
-    return answer;
   }
-  async function searchScanned(code: string) {
-    setScanned(code);
-    const answer = await submitSearch(code);
-    if (answer?.total === 0) notify(t("common.messages.noResults"), "bad");
+
+  /** An unknown code, such as that of an invoice, leaves the list and the open product as they are. */
+  async function isKnown(code: string) {
+    const found = await service.products.list({ token, query: code }).catch(report);
+    return found !== undefined && found.length > 0;
   }
 
   return (
@@ -93,7 +89,7 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
-        onScan={searchScanned}
+        onScan={isKnown}
         filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
