@@ -70,14 +70,14 @@ export function TargetPanel({
   const change = useStockChange(changed, form, failure);
   const entry = `${changed?.key} ${timesFound}`;
   const typedFor = useRef({ entry, product: "", difference: null as number | null });
-  const booked = useRef<StockChangeForm>(undefined);
+  const booked = useRef({ entry: "", form });
   const notify = useToast();
   const isMounted = useIsMounted();
   const key = target && `${target.key} ${timesFound}`;
   const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
-    if (change.isSaving && isSameValue(form, booked.current)) return setForm({ ...form, ...untyped });
-    const { product, difference } = typedFor.current;
+    const { entry, product, difference } = typedFor.current;
+    if (change.isSaving && isSameValue({ entry, form }, booked.current)) return setForm({ ...form, ...untyped });
     // A count that was right leaves nothing to record.
     if (difference !== 0) notify(t("inventory.toasts.notRecorded", { product }), "bad");
     setForm({ ...form, amount: "" });
@@ -98,7 +98,7 @@ export function TargetPanel({
   /** The answer empties the form, unless another article has been found meanwhile, or the same one again. */
   async function submit() {
     if (!canSend || change.isSaving) return;
-    booked.current = form;
+    booked.current = { entry, form };
     const isLeft = () => !isMounted() || typedFor.current.entry !== entry;
     const isRecorded = await change.send(() => {
       if (!isLeft()) setForm((now) => ({ ...now, ...untyped }));
