@@ -16,7 +16,7 @@ beforeAll(async () => {
     { barcode: "VOFF", active: false },
   ]);
   insertProduct({ name: "Pull", active: false }, [{ barcode: "PULL-M" }]);
-  insertProduct({ name: "Pull marin", barcode: "PULL-M2" });
+  insertProduct({ name: "Veste", barcode: "PULL-M2" });
   insertProduct({ id: "bread", name: "Pain", sku: "Art-011" });
   insertProduct({ name: "Art-0110", sku: "Art-0110" });
   insertProduct({ name: "Grand pain", sku: "ART-014" });

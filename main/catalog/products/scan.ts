@@ -60,11 +60,11 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
   return answer(resolveCode(storeId, alike), searchResults.filter(hasCode));
 }
 
-/** "Tomates pelées" are named by "tomate", but "P10" isn't by "p1". */
+/** Whether a word of the name begins with the code: "Tomates pelées" with "tomate", but "P10" not with "p1". */
 function isNamed(name: string, code: string): boolean {
   const inWords = (text: string) => ` ${withoutAccents(text).toUpperCase()}`.replaceAll(/[^\p{L}\p{N}]+/gu, " ");
   const [, ...ends] = inWords(name).split(inWords(code));
-  return ends.some((end) => /^[SX]?(?: |$)/.test(end));
+  return ends.some((end) => !/^\d/.test(end));
 }
 
 /** Two rows with the same code are never resolved to one of them. */
