@@ -294,8 +294,8 @@ test("a ticket that was left right after Pay has its last article, and a begun d
   await expectTicket("1 Riz", "1 Huile");
 
   await tool("Suspendre").press("Enter");
-  await press("Enter");
-  await press("Enter");
+  await page.locator("#pos-suspend-cart-button:focus").press("Enter");
+  await dialog().locator("button:focus").press("Enter");
   await waitForToast("Panier suspendu et sauvegardé.");
   await discounts().click();
   await discount().fill("100");
