@@ -4,8 +4,8 @@ import { createRoot } from "react-dom/client";
 import { createHashRouter, RouterProvider } from "react-router";
 import { App } from "./app.tsx";
 import { registerRendererErrorHandlers } from "./shell/error-reports.ts";
-import { watchFocus } from "./shell/focus-return.ts";
 import { GlobalErrorBoundary } from "./shell/global-error-boundary.tsx";
+import { watchFocus } from "./shell/hooks/use-focus-return.ts";
 
 registerRendererErrorHandlers();
 watchFocus();

@@ -4,7 +4,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { createHashRouter, RouterProvider } from "react-router";
 import { I18nProvider } from "../../shell/contexts/i18n.tsx";
-import { watchFocus } from "../../shell/focus-return.ts";
+import { watchFocus } from "../../shell/hooks/use-focus-return.ts";
 import { Questions } from "../../shell/kit/index.ts";
 import { TouchKeyboard } from "../../shell/touch-keyboard/touch-keyboard.tsx";
 import { DevPage } from "./dev-page.tsx";

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect } from "react";
+import { useFocusReturn } from "./use-focus-return.ts";
 import { focusNext } from "./use-form-focus.ts";
 
 export const focusable = [
@@ -11,8 +12,12 @@ export const focusable = [
   "[tabindex]:not([tabindex='-1'])",
 ].join(", ");
 
-/** Brings the focus into a dialog that has just opened, and keeps Tab inside it. Returns the dialog's key handler. */
+/**
+ * Brings the focus into a dialog that has just opened, keeps Tab inside it, and gives the focus back to what opened it.
+ * Returns the dialog's key handler.
+ */
 export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: string) {
+  useFocusReturn();
   useEffect(() => {
     const box = dialog.current;
     const hasFocus = () => box?.contains(document.activeElement);

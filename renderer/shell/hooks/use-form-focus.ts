@@ -2,6 +2,7 @@ import { type RefObject, useEffect } from "react";
 import { hasGoneOn } from "../hands.ts";
 import { focusField } from "../kit/fields/focus-field.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../window-events.ts";
+import { useFocusReturn } from "./use-focus-return.ts";
 
 type FormField = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
@@ -25,9 +26,10 @@ export function focusNext(box: HTMLElement): void {
 
 /**
  * For a form, or what follows it, that opens inside a page: it takes the focus at once, and again at each further of the
- * `openings`, unless an answer opens it to somebody who has gone on.
+ * `openings`, unless an answer opens it to somebody who has gone on. Once it has gone, what opened it has the focus again.
  */
 export function useFormFocus(box: RefObject<HTMLElement | null>, openings = 1): void {
+  useFocusReturn();
   useEffect(() => {
     if (openings > 0 && box.current && !hasGoneOn()) focusNext(box.current);
   }, [box, openings]);

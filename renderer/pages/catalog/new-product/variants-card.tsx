@@ -4,6 +4,7 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { useFocusReturn } from "../../../shell/hooks/use-focus-return.ts";
 import { Badge, Button, Card, classNames, Field, Thumb } from "../../../shell/kit/index.ts";
 import { codeProps } from "../product-form/barcode-field.tsx";
 import lineStyles from "../product-form/product-lines.module.css";
@@ -92,6 +93,7 @@ interface NewVariantFormProps extends FormProps<VariantForm> {
 function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) {
   const { t } = useI18n();
   const field = textFields(formProps, variantPrefix);
+  useFocusReturn();
   return (
     <div className={classNames("form-grid three", styles.variant)}>
       <h3 className="wide">{t("products.create.newVariant")}</h3>
