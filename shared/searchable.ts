@@ -49,14 +49,17 @@ export const phoneSign = "☎";
  */
 export function wordsOf(search: string): SearchedWord[] {
   const typed = searchedWords(search).map(plainText);
-  const numbersFrom = typed.map((_, index) => /^(?:[\d+().-]+(?: |$))+/.exec(typed.slice(index).join(" "))?.[0].trim());
+  // One begins at each group of digits, up to the next word.
+  const numbers = typed.map(
+    (_, index) => /^(?:[\d+().-]+(?: |$))*/.exec(typed.slice(index).join(" "))?.[0].trim() ?? "",
+  );
   return [...new Set(typed)].map((text) => {
     const place = placeOf(text, typed);
     const times = typed.filter((word) => word === text).length;
     const places = times > 1 ? `^(?:(?:(?!${place})[^])*${place}){${times}}` : place;
-    const numbers = numbersFrom.filter((number) => number?.split(" ").includes(text));
-    const patterns = numbers.length > 0 ? [text, ...numbers].flatMap((number) => numberPattern(number ?? "")) : [];
-    return { text, pattern: [places, ...new Set(patterns)].join("|") };
+    const ownNumbers = numbers.filter((number) => number.split(" ").includes(text));
+    const inNumbers = ownNumbers.length > 0 ? [text, ...ownNumbers].flatMap(numberPattern) : [];
+    return { text, pattern: [places, ...new Set(inNumbers)].join("|") };
   });
 }
 

@@ -57,6 +57,7 @@ export const containing = (search: Searched, ...texts: readonly [Sql, ...Sql[]])
       ? anyText((column) => sql`octet_length(${column}) > length(${column})`)
       : sql`FALSE`;
     const isFound = sql`concat_ws(char(10), ${texts.reduce((all, next) => sql`${all}, ${next}`)}) MATCH ${pattern}`;
+    // A word that counts wherever it stands needs no second look.
     return pattern.split("|")[0] === text
       ? sql`${written} OR (${hasAccents}) AND ${isFound}`
       : sql`(${written} OR ${hasAccents}) AND ${isFound}`;
