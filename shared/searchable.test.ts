@@ -88,6 +88,11 @@ test.each([
   expect(searchFor(typed)("Awa", "Chambre 12", `${phoneSign}+229 97 00 00 01 / 95 44 55 66`)).toBe(isFound);
 });
 
+test("a number in a name is not sought at the beginning of somebody else's telephone number", () => {
+  expect(searchFor("table 07")("Table 02", null, `${phoneSign}07 11 22 33`)).toBe(false);
+  expect(searchFor("kofi 07")("Kofi", "CUST-000002", `${phoneSign}07 11 22 33`)).toBe(true);
+});
+
 test.each([
   ["eau", "Eaux", "Eau"],
   ["oe", "Cœur", "œ"],

@@ -40,7 +40,7 @@ export interface SearchedWord {
   pattern: string;
 }
 
-/** Stands before a telephone number among the texts of a row. */
+/** Stands before a telephone number among the texts of a row, of which a name is the first. */
 export const phoneSign = "☎";
 
 /**
@@ -92,13 +92,13 @@ const notWithin = (word: string, typed: readonly string[]): string =>
 
 /**
  * From three digits on, a number is found in any part of a telephone number, however it is grouped. Two digits are found only
- * at its beginning, behind what all numbers begin with: "Villa 15" is not who has the number 97 15 45 63.
+ * at its beginning, behind what all numbers begin with, and not for a name with a number: "Table 07" is one table.
  */
 function numberPattern(number: string): string[] {
   const digits = number.match(/\d/g) ?? [];
   const grouped = digits.join("[ \\t\\xa0\\u202f().-]*");
   if (digits.length < 2) return [];
-  if (digits.length === 2) return [`(?<=${phoneSign}(?:\\+\\d{1,3} ?)?(?:01 ?)?)${grouped}`];
+  if (digits.length === 2) return [`(?<=^[^\\d\\n]*\\n[^]*${phoneSign}(?:\\+\\d{3} ?)?(?:01 ?)?)${grouped}`];
   const inPhone = `(?<=${phoneSign}.*)${grouped}`;
   return digits.length === 3 ? [inPhone] : [digits.join(""), inPhone];
 }

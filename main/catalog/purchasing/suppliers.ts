@@ -60,7 +60,7 @@ export function listSuppliers(token: string, options: SupplierSearch): SupplierP
 
 function idsMentioning(search: string): string[] {
   const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT id FROM Supplier WHERE ${contactContaining(search, sql`supplierCode, name, contactName, email`)}`,
+    sql`SELECT id FROM Supplier WHERE ${contactContaining(search, sql`name, supplierCode, contactName, email`)}`,
   );
   return found.map(({ id }) => id);
 }
