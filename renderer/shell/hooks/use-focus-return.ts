@@ -9,7 +9,9 @@ export function watchFocus(): void {
     holder = target as Element;
   });
   document.addEventListener("focusout", ({ target }) => {
-    if (!(target as Element).closest("[disabled], [inert]")) holder = null;
+    // It still is the active element while another program's window is in front.
+    const isLeft = target !== document.activeElement && !(target as Element).closest("[disabled], [inert]");
+    if (isLeft) holder = null;
   });
   const enabling = new MutationObserver(() => giveFocusBack(holder));
   enabling.observe(document, { subtree: true, attributeFilter: ["disabled", "inert"] });
