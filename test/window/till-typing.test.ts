@@ -293,9 +293,9 @@ test("a ticket that was left right after Pay has its last article, and a begun d
   await resumeRecoveredTicket();
   await expectTicket("1 Riz", "1 Huile");
 
-  await tool("Suspendre").press("Enter");
-  await page.locator("#pos-suspend-cart-button:focus").press("Enter");
-  await dialog().locator("button:focus").press("Enter");
+  await tool("Suspendre").click();
+  await page.locator("#pos-suspend-cart-button").click();
+  await button("Suspendre le panier").click();
   await waitForToast("Panier suspendu et sauvegardé.");
   await discounts().click();
   await discount().fill("100");
