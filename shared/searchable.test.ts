@@ -82,6 +82,8 @@ test.each([
   ["chambre 12 97 00 00 01", true],
   ["95 44 55 66", true],
   ["66 55 44 95", false],
+  ["97 00 00 01", true],
+  ["97 97 00 01", false],
   ["chambre 12 97000001", true],
   ["koffi 97000001", false],
 ])("%s finds Awa by her telephone number: %s", (typed, isFound) => {

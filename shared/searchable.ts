@@ -49,16 +49,17 @@ export const phoneSign = "☎";
  */
 export function wordsOf(search: string): SearchedWord[] {
   const typed = searchedWords(search).map(plainText);
-  // One begins at each group of digits, up to the next word.
-  const numbers = typed.map(
-    (_, index) => /^(?:[\d+().-]+(?: |$))*/.exec(typed.slice(index).join(" "))?.[0].trim() ?? "",
-  );
+  // One begins at each group of digits, up to the next word, and each group is one by itself.
+  const numbers = typed.flatMap((group, index) => {
+    const number = /^(?:[\d+().-]+(?: |$))+/.exec(typed.slice(index).join(" "))?.[0].trim();
+    return number ? [group, number] : [];
+  });
   return [...new Set(typed)].map((text) => {
     const place = placeOf(text, typed);
-    const times = typed.filter((word) => word === text).length;
+    const timesIn = (words: readonly string[]) => words.filter((word) => word === text).length;
+    const times = timesIn(typed);
     const places = times > 1 ? `^(?:(?:(?!${place})[^])*${place}){${times}}` : place;
-    const ownNumbers = numbers.filter((number) => number.split(" ").includes(text));
-    const inNumbers = ownNumbers.length > 0 ? [text, ...ownNumbers].flatMap(numberPattern) : [];
+    const inNumbers = numbers.filter((number) => timesIn(number.split(" ")) === times).flatMap(numberPattern);
     return { text, pattern: [places, ...new Set(inNumbers)].join("|") };
   });
 }
