@@ -1,6 +1,8 @@
 // What a search for articles looks at: their names and codes. A variant is found by those of its product too.
 import { searchedWords, withoutAccents } from "../../../shared/searchable.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import { containing, nameOrder, type Searched, type Sql, sql } from "../../database/layer/index.ts";
+import { variantsWithProduct } from "./counted-products.ts";
 
 /** The products as `p`, in the order of their names, from an index that has all that a search compares. */
 export const namedProducts = sql`Product p
@@ -18,6 +20,15 @@ export const productsMentioning = (search: Searched): Sql =>
 /** The condition on a variant `v` of the product `p`. */
 export const variantContaining = (search: Searched): Sql =>
   containing(search, sql`p.name || ' ' || v.name`, sql`v.sku`, sql`v.barcode`, sql`p.sku`, sql`p.barcode`);
+
+/**
+ * Whether an article has all the words, which then mean it alone: "riz 5 kg" isn't the sugar of 5 kg from "Horizon". Those of
+ * "épicerie riz" stand apart, in a category and in its articles.
+ */
+export const namesArticle = (search: string): boolean =>
+  getDatabaseClient().query(sql`
+    SELECT 1 WHERE EXISTS (${productsMentioning(search)})
+      OR EXISTS (SELECT 1 FROM ${variantsWithProduct} WHERE ${variantContaining(search)})`).length > 0;
 
 /** For ORDER BY: the product `p` that has the searched name comes first, then those whose names begin with the text. */
 export function closestNamesFirst(search: string): Sql {

@@ -127,7 +127,15 @@ describe("the journal of movements", () => {
     const at = (hour: number) => new Date(Date.UTC(2026, 2, 1, hour));
     for (const movement of [
       { ...common, id: "1", productId: "rice", reason: "Livraison 100%", createdAt: at(8) },
-      { ...common, id: "2", productId: "shirt", variantId: "M", reason: "Livraison", createdAt: at(9) },
+      {
+        ...common,
+        id: "2",
+        productId: "shirt",
+        variantId: "M",
+        reference: "TV-XL-01",
+        reason: "Livraison",
+        createdAt: at(9),
+      },
       { ...common, id: "3", productId: "rice", type: "OUT", quantity: -2, reason: "Vente", createdAt: at(10) } as const,
       { ...common, id: "4", productId: "salt", type: "SYNC_BASELINE", reason: "Départ", createdAt: at(10) } as const,
       { ...common, id: "5", productId: "cut", reason: "Livraison", createdAt: at(11) },
@@ -153,6 +161,7 @@ describe("the journal of movements", () => {
     [{ query: "chemise - m" }, "2", 1],
     [{ query: "vente" }, "3", 1],
     [{ query: "livraison riz" }, "1", 1],
+    [{ query: "chemise xl" }, "", 0],
   ])("%j", async (filter, ids, total) => {
     const page = await journal(filter);
     expect([page.items.map(({ id }) => id).join(""), page.total]).toEqual([ids, total]);

@@ -1,11 +1,11 @@
 // Finds one page of the ledger's movements and counts them all. It runs in a worker thread.
 import type { SearchedWord } from "../../../shared/searchable.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containing, everyWord, is, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containing, everyWord, is, type Searched, type Sql, sql } from "../../database/layer/index.ts";
 import { shopLanguage, shownWordsContaining } from "../../database/shown-words.ts";
 import { pageWindow } from "../../runtime/schemas.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
-import { productsMentioning, variantContaining } from "../products/searched-text.ts";
+import { namesArticle, productsMentioning, variantContaining } from "../products/searched-text.ts";
 import type { MovementSearch } from "./stock-journal.ts";
 import { mapMovement, type StockMovementDetail } from "./stock-movement.ts";
 
@@ -70,8 +70,11 @@ function withoutServices(storeId: string): Sql {
 /** By its own texts and those of its article. */
 function isFound(query: string, storeId: string): Sql {
   const language = shopLanguage(storeId);
-  const mentions = (word: SearchedWord) => sql`m.productId IN (${productsMentioning(word)})
-    OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(word)})
-    OR ${shownWordsContaining(sql`m.reason`, word, language)} OR ${containing(word, sql`m.reference`)}`;
-  return everyWord(query, mentions);
+  const ofArticle = (words: Searched) => sql`m.productId IN (${productsMentioning(words)})
+    OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(words)})`;
+  const own = (word: SearchedWord) =>
+    sql`${shownWordsContaining(sql`m.reason`, word, language)} OR ${containing(word, sql`m.reference`)}`;
+  return namesArticle(query)
+    ? sql`(${ofArticle(query)} OR ${everyWord(query, own)})`
+    : everyWord(query, (word) => sql`${ofArticle(word)} OR ${own(word)}`);
 }

@@ -4,7 +4,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, everyWord, type Searched, type Sql, sql } from "../../database/layer/index.ts";
 import { includedRates } from "../../pricing/taxes/tax-categories.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
-import { productsMentioning, variantContaining } from "../products/searched-text.ts";
+import { namesArticle, productsMentioning, variantContaining } from "../products/searched-text.ts";
 
 /** Only the fields needed to sum and sort, because there may be 100,000 lines. */
 export interface ValuationLine {
@@ -60,5 +60,5 @@ function textCondition(query: string, isNamed: (word: Searched) => Sql): Sql {
   const mentions = (word: Searched) => sql`${isNamed(word)}
     OR p.categoryId IN (SELECT id FROM Category WHERE ${containing(word, sql`name`)})
     OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(word, sql`name`)})`;
-  return sql`AND ${everyWord(query, mentions)}`;
+  return sql`AND (${query && namesArticle(query) ? mentions(query) : everyWord(query, mentions)})`;
 }

@@ -66,7 +66,7 @@ describe("the valuation", () => {
       category("Dry", "Food");
       category("Grains", "Dry");
       category("Hair", undefined, "SERVICE");
-      const supplier = db.insert("Supplier", { storeId: storeId(), supplierCode: "F001", name: "Grossiste" });
+      const supplier = db.insert("Supplier", { storeId: storeId(), supplierCode: "F001", name: "Grossiste Cadjèhoun" });
       const prices = { purchasePriceCents: 10, salePriceCents: 20 };
       insertProduct({
         id: "rice",
@@ -77,7 +77,7 @@ describe("the valuation", () => {
         supplierId: supplier.id,
       });
       insertProduct({ id: "salt", name: "Sel", ...prices, stockQuantity: 4, categoryId: "Food" });
-      insertProduct({ id: "gift", name: "Cadeau", purchasePriceCents: 0, salePriceCents: 50, stockQuantity: 2 });
+      insertProduct({ id: "gift", name: "Cadeau de riz", purchasePriceCents: 0, salePriceCents: 50, stockQuantity: 2 });
       insertProduct({ id: "none", name: "Rien", ...prices, purchasePriceCents: 0 });
       const shirt = { id: "shirt", name: "Chemise", purchasePriceCents: 100, salePriceCents: 300, stockQuantity: 6 };
       insertProduct({ ...shirt, active: false, barcode: "11" }, [
@@ -127,6 +127,7 @@ describe("the valuation", () => {
       [{ query: "grains" }, ["rice"]],
       [{ query: "riz grossiste" }, ["rice"]],
       [{ query: "sel grossiste" }, []],
+      [{ query: "riz cad" }, ["gift"]],
       [{ query: "_" }, []],
     ])("%j", async (options, ids) => {
       const { items } = await value(options);
