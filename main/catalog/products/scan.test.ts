@@ -21,6 +21,10 @@ beforeAll(async () => {
   insertProduct({ name: "Art-0110", sku: "Art-0110" });
   insertProduct({ name: "Grand pain", sku: "ART-014" });
   insertProduct({ name: "Brioche" }, [{ sku: "art-014" }]);
+  insertProduct({ name: "Sel fin", sku: "SEL" });
+  insertProduct({ name: "Sel5kg" });
+  insertProduct({ name: "Poivre", sku: "POIVRE" });
+  insertProduct({ name: "Épices" }, [{ name: "Poivre" }]);
 });
 afterAll(() => shop.close());
 
@@ -59,7 +63,7 @@ test("a code that nothing has exactly finds active products by text", async () =
   // Other capitals make a word no code where it can mean several things.
   expect(await found("cafe")).toEqual(["coffee", "beans"]);
   expect(await found("shirt")).toEqual(["shirt"]);
-  expect(await found("Art-014")).toHaveLength(2);
+  for (const word of ["Art-014", "sel", "poivre"]) expect(await found(word)).toHaveLength(2);
   expect(await found("nothing")).toEqual([]);
 });
 

@@ -55,16 +55,18 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
   const alike = findByIdentifierInAnyCase(storeId, code);
   const hasCode = ({ id }: ProductDetail) => alike.some(({ productId }) => productId === id);
   // A scan with Caps Lock on has other capitals, and so has a typed word, by which other articles may be named.
-  const isName = searchResults.some((one) => !hasCode(one) && isNamed(one.name, code));
+  const isName = searchResults.some((one) => !hasCode(one) && isNamed(namesOf(one), code));
   if (alike.length === 0 || isName) return { exactMatch: null, searchResults };
   return answer(resolveCode(storeId, alike), searchResults.filter(hasCode));
 }
 
-/** Whether a word of the name begins with the code: "Tomates pelées" with "tomate", but "P10" not with "p1". */
-function isNamed(name: string, code: string): boolean {
+const namesOf = ({ name, variants }: ProductDetail) => [name, ...variants.map((variant) => variant.name)].join(" ");
+
+/** Whether a word of the names begins with the code: "Riz5kg" with "riz", but "P10" not with "p1". */
+function isNamed(names: string, code: string): boolean {
   const inWords = (text: string) => ` ${withoutAccents(text).toUpperCase()}`.replaceAll(/[^\p{L}\p{N}]+/gu, " ");
-  const [, ...ends] = inWords(name).split(inWords(code));
-  return ends.some((end) => !/^\d/.test(end));
+  const [, ...ends] = inWords(names).split(inWords(code));
+  return ends.some((end) => !/^\d\d/.test(`${code.at(-1)}${end}`));
 }
 
 /** Two rows with the same code are never resolved to one of them. */
