@@ -119,6 +119,11 @@ test("a discount that was deleted again, or a letter in the scan field, is in th
   await discount().fill("50");
   await discount().fill("");
   await waitForPrice();
+  const before = countSales();
+  await pay();
+  // An article would leave unpaid, so its code is named once more.
+  await handTakesScanner();
+  expect(countSales()).toBe(before);
   await pay();
   await completedSale().waitFor();
   expect(lastSale().totalCents).toBe(100_000);

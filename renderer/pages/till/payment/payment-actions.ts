@@ -10,7 +10,7 @@ import { confirmPrice, priceTicket, updatePrice } from "../ticket/quote.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { isPriced, totalsOf } from "../ticket/totals.ts";
-import { nameUnconfirmed } from "../ticket/unconfirmed.ts";
+import { nameUnconfirmed, unconfirmedText } from "../ticket/unconfirmed.ts";
 import { type EnteredAmount, isDueAwaited } from "./amount-text.ts";
 import { balanceOf, canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
 import { entryFor } from "./methods.ts";
@@ -33,7 +33,11 @@ export async function openSession(till: Till, openingAmountCents: number, note: 
 export function selectPaymentMethod(till: Till, method: PaymentMethod): void {
   if (!canSelectMethod(till.get(), method)) return;
   // A code that is still being checked may be applied yet.
-  void until(till, ({ lookUps }) => lookUps === 0).then(() => till.set({ namedUnconfirmed: nameUnconfirmed(till) }));
+  void until(till, ({ lookUps }) => lookUps === 0).then(() => {
+    nameUnconfirmed(till);
+    // Pay names a code once more, since its article would leave unpaid.
+    till.set({ namedUnconfirmed: unconfirmedText(till, "") });
+  });
   till.set({ entry: entryFor(method) });
   // A promotion may have ended since the last change of the ticket.
   void updatePrice(till);

@@ -67,7 +67,7 @@ export interface TillState extends Surroundings {
   busy: "payment" | "newTotal" | "checkout" | "recovery" | null;
   /** A look-up counts only while this number is the one that was read when its code was submitted. */
   scanEpoch: number;
-  /** What a payment or Pay has named as not applied. The next press of Pay sells without it. */
+  /** The discounts that a payment has named as not applied, or all that Pay has. The next press of Pay sells without them. */
   namedUnconfirmed: string | null;
   /** Codes and customers that the service is still looking up. */
   lookUps: number;

@@ -25,8 +25,7 @@ export function unconfirmedDiscounts(state: TillState, t: Translate): string[] {
 }
 
 /** Null when nothing stands there. */
-export function unconfirmedText({ get, t }: Till): string | null {
-  const code = scanField()?.value.trim();
+export function unconfirmedText({ get, t }: Till, code = scanField()?.value.trim()): string | null {
   const entries = [...unconfirmedDiscounts(get(), t), ...(code ? [t("sales.posUi.cart.typedCode", { code })] : [])];
   return entries.length > 0 ? t("sales.posUi.cart.notApplied", { entries: entries.join(", ") }) : null;
 }
