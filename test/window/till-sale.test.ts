@@ -469,7 +469,9 @@ test.each([
   await scanAll("RIZ");
   await takeCash(1500);
   const releaseSale = holdReplies("recovery:submit");
+  const before = countSales();
   await pay();
+  await expect.poll(countSales).toBe(before + 1);
   const releaseLock = holdLock();
   await button("Verrouiller la caisse").click();
   releaseSale();
