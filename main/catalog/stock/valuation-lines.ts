@@ -38,17 +38,20 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   const fits = (holder: Sql) => sql`
     ${includeZeroStock ? sql`` : sql`AND ${holder}.stockQuantity > 0`}
     ${activity === "ALL" ? sql`` : sql`AND (p.active AND ${holder}.active) = ${activity === "ACTIVE"}`}`;
+  const isOfArticle = query !== "" && namesArticle(query);
+  const isFound = (mentions: (words: Searched) => Sql) =>
+    sql`AND (${isOfArticle ? mentions(query) : everyWord(query, mentions)})`;
   const lines = getDatabaseClient().query<StoredLine>(sql`
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.purchasePriceCents, p.salePriceCents, p.taxable, p.taxCategoryId
     FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)}
-      ${textCondition(query, (word) => sql`p.id IN (${productsMentioning(word)})`)}
+      ${isFound((words) => sql`p.id IN (${productsMentioning(words)}) OR ${groupMentioning(words)}`)}
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents),
       p.taxable, p.taxCategoryId
     FROM ${variantsWithProduct}
     WHERE ${inStore} AND p.hasVariants AND v.deletedAt IS NULL ${fits(sql`v`)}
-      ${textCondition(query, variantContaining)}`);
+      ${isFound((words) => sql`${variantContaining(words)} OR ${groupMentioning(words)}`)}`);
   const includedRateBps = includedRates(storeId);
   return lines.map(({ taxable, taxCategoryId, ...line }) => ({
     ...line,
@@ -56,9 +59,7 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   }));
 }
 
-function textCondition(query: string, isNamed: (word: Searched) => Sql): Sql {
-  const mentions = (word: Searched) => sql`${isNamed(word)}
-    OR p.categoryId IN (SELECT id FROM Category WHERE ${containing(word, sql`name`)})
-    OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(word, sql`name`)})`;
-  return sql`AND (${query && namesArticle(query) ? mentions(query) : everyWord(query, mentions)})`;
-}
+/** The condition on the category and the supplier of a product `p`. */
+const groupMentioning = (words: Searched): Sql => sql`
+  p.categoryId IN (SELECT id FROM Category WHERE ${containing(words, sql`name`)})
+    OR p.supplierId IN (SELECT id FROM Supplier WHERE ${containing(words, sql`name`)})`;
