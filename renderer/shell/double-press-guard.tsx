@@ -29,6 +29,15 @@ interface Press {
   foundMs: number;
 }
 
+/** What has got the focus without a hand's doing, and when, until something is typed. */
+let given: { element: HTMLElement; sinceMs: number } | null = null;
+
+/** For what follows an act by itself: an Enter that comes too soon was still meant for the act, and does nothing there. */
+export function giveFocus(element: HTMLElement): void {
+  element.focus({ preventScroll: true });
+  given = { element, sinceMs: performance.now() };
+}
+
 function guardDoublePresses(): () => void {
   const guarding = new AbortController();
   const options = { capture: true, signal: guarding.signal };
@@ -54,6 +63,11 @@ function guardDoublePresses(): () => void {
   function finish(event: MouseEvent) {
     if (isDropping && event.detail > 0) drop(event);
   }
+  function takeKey(event: KeyboardEvent) {
+    forget();
+    if (event.key !== "Enter") given = null;
+    else if (isUnmeant(event)) drop(event);
+  }
   function watch(press: Press, endMs: number) {
     requestAnimationFrame((nowMs) => {
       if (press !== first) return;
@@ -65,7 +79,7 @@ function guardDoublePresses(): () => void {
 
   addEventListener("pointerdown", noteFinger, options);
   addEventListener("pointercancel", forget, options);
-  addEventListener("keydown", forget, options);
+  addEventListener("keydown", takeKey, options);
   addEventListener("mousedown", begin, options);
   addEventListener("click", finish, options);
   return () => {
@@ -97,7 +111,13 @@ function canRepeat(press: Press): boolean {
 
 const isStillThere = ({ aimedAt, x, y }: Press) => aimedAt.contains(document.elementFromPoint(x, y));
 
-function drop(event: MouseEvent): void {
+/** The keyboard repeats a key that is held. Only a long text has a use for that. */
+function isUnmeant({ repeat, target, timeStamp }: KeyboardEvent): boolean {
+  if (repeat) return !(target instanceof HTMLTextAreaElement);
+  return given !== null && target === given.element && timeStamp - given.sinceMs < aimingMs;
+}
+
+function drop(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }

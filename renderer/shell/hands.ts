@@ -8,6 +8,8 @@ const signsOfUse = [
 
 let isPressing = false;
 let lastUseMs = Number.NEGATIVE_INFINITY;
+/** When somebody last pressed, typed or scanned something, an impatient Enter aside. */
+let lastStartMs = Number.NEGATIVE_INFINITY;
 /**
  * The field that was pressed, typed into or reached by Tab, or the page itself for keys that no field has taken. Null once
  * Enter or a press elsewhere has asked for something.
@@ -22,7 +24,9 @@ export function watchHands(): () => void {
     if (event instanceof PointerEvent) isPressing = event.buttons > 0 && event.type !== "pointercancel";
     // Once a finger scrolls, only these tell that it still lies on the page.
     if (event instanceof TouchEvent) isPressing = event.touches.length > 0;
-    if (event.type === "pointerdown" || event.type === "keydown") noteField(event);
+    if (event.type !== "pointerdown" && event.type !== "keydown") return;
+    if (!(event instanceof KeyboardEvent && event.key === "Enter")) lastStartMs = lastUseMs;
+    noteField(event);
   }
   for (const sign of signsOfUse) {
     addEventListener(sign, note, { capture: true, passive: true, signal: watching.signal });
@@ -60,6 +64,9 @@ const isLineFeed = (event: Event): boolean =>
 
 /** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */
 export const hasGoneOn = (): boolean => fieldInUse !== null && fieldInUse === document.activeElement;
+
+/** Whether somebody has gone on to something else since then, wherever that was. */
+export const hasBegunSince = (ms: number): boolean => lastStartMs > ms;
 
 /** Resolves once nobody has pressed, scrolled, moved the mouse or typed for a second. */
 export async function handsAtRest(): Promise<void> {

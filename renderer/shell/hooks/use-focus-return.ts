@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { giveFocus } from "../double-press-guard.tsx";
 
 /** What has the focus, or has lost it because it is disabled or covered. */
 let holder: Element | null = null;
@@ -30,5 +31,5 @@ function giveFocusBack(element: Element | null): void {
   if (!isFree || !(element instanceof HTMLElement) || !element.isConnected) return;
   // The button that opened a dialog can be disabled until the page has read its record again.
   holder = element;
-  element.focus({ preventScroll: true });
+  giveFocus(element);
 }

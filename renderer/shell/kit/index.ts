@@ -22,7 +22,7 @@ export { Input, isTouch } from "./fields/input.tsx";
 export { AmountField, AmountInput, QuantityField, QuantityInput } from "./fields/number-field.tsx";
 export { SearchField } from "./fields/search-field.tsx";
 export { NamedOptions, Select } from "./fields/select.tsx";
-export { Stepper } from "./fields/stepper.tsx";
+export { StepButton, Stepper } from "./fields/stepper.tsx";
 export { Bar, type BarRow, Bars, Ranking, RingChart } from "./figures/charts.tsx";
 export { Fact, Facts, Metric, Metrics } from "./figures/facts.tsx";
 export { Figure, Figures, type FigureTone, Ledger, LedgerLine, Outcome } from "./figures/figures.tsx";

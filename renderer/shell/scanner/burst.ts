@@ -8,6 +8,7 @@ const scannerRuns = [
   { keystrokes: 9, longestPauseMs: 80 },
   { keystrokes: 4, longestPauseMs: 45 },
 ];
+export const longestScannerPauseMs = Math.max(...scannerRuns.map(({ longestPauseMs }) => longestPauseMs));
 /** For which the radio of a scanner may stop in the middle of a code. */
 const longestStallMs = 500;
 

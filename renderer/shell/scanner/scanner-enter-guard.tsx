@@ -3,11 +3,19 @@ import { defaultPeripheralConfig, scannerSubmitMatches } from "../../../shared/s
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { useToast } from "../contexts/toast.tsx";
+import { createSearchTyping } from "../search-focus.ts";
 import { isTouchTarget, isWritable, type TouchField, touchModeFromTarget } from "../touch-keyboard/field.ts";
 import { isNumericMode } from "../touch-keyboard/keys.ts";
-import { replaceSelection, resetValue, restoreText, type WrittenText, writtenText } from "../touch-keyboard/writing.ts";
+import {
+  pressEnter,
+  replaceSelection,
+  resetValue,
+  restoreText,
+  type WrittenText,
+  writtenText,
+} from "../touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
-import { createScanDetector, endsCode, type Scan, textOf } from "./burst.ts";
+import { createScanDetector, endsCode, longestScannerPauseMs, type Scan, textOf } from "./burst.ts";
 
 /**
  * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
@@ -16,17 +24,26 @@ import { createScanDetector, endsCode, type Scan, textOf } from "./burst.ts";
 export function ScannerEnterGuard() {
   const { t } = useI18n();
   const notify = useToast();
-  const { submitKey } = (useRuntimeSettings().settings?.peripheralConfig ?? defaultPeripheralConfig).scanner;
+  const { scanner } = useRuntimeSettings().settings?.peripheralConfig ?? defaultPeripheralConfig;
+  const { submitKey } = scanner;
   const submitsWithTab = useEffectEvent(() => scannerSubmitMatches(submitKey, "Tab"));
   const endsWithTab = useEffectEvent(() => submitKey === "TAB");
+  const longestPauseMs = useEffectEvent(() => Math.max(longestScannerPauseMs, scanner.maxInterKeyDelayMs));
   const reportUnused = useEffectEvent((code: string) => notify(t("common.messages.unusedScan", { code }), "bad"));
   useEffect(() => {
     const detector = createScanDetector<Landing>();
+    const typing = createSearchTyping();
     /** Judges the end of a code before the page answers it as that of a text. The till's own capture comes first. */
     function beforePage(event: KeyboardEvent) {
       const target = event.target as Element;
       const scan = endsCode(event) && detector.take(event, landingOn(target));
+      const search = !scan && event.key === "Enter" && typing.write();
       if (scan) takeScan(event, target, scan, { endsWithTab, reportUnused });
+      else if (search) {
+        event.preventDefault();
+        event.stopPropagation();
+        pressEnter(search);
+      }
       // By itself, a blank presses a button, ticks a box or opens a list or a calendar.
       else if (event.key === " " && !hasCaret(target) && detector.followsAtOnce(event)) event.preventDefault();
     }
@@ -34,10 +51,12 @@ export function ScannerEnterGuard() {
     function afterPage(event: KeyboardEvent) {
       if (!endsCode(event)) detector.take(event, landingOn(document.activeElement));
       const isTab = event.key === "Tab" && endsScan(event) && !event.defaultPrevented;
-      if (isTab && submitsWithTab()) pressEnter(event);
+      if (isTab && submitsWithTab()) pressEnterOfScan(event);
     }
     const guarding = new AbortController();
     const { signal } = guarding;
+    // Before the till's own capture.
+    window.addEventListener("keydown", (event) => typing.take(event, longestPauseMs()), { capture: true, signal });
     document.addEventListener("keydown", beforePage, { capture: true, signal });
     window.addEventListener("keydown", afterPage, { signal });
     return () => guarding.abort();
@@ -178,10 +197,7 @@ function isUsedByPage(target: Element, code: string): boolean {
 }
 
 /** In a field with `takesCodes`, a scanner's Tab does what its Enter does. */
-function pressEnter(tab: KeyboardEvent): void {
-  const field = tab.target as HTMLInputElement;
+function pressEnterOfScan(tab: KeyboardEvent): void {
   tab.preventDefault();
-  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
-  scanEnds.add(enter);
-  if (field.dispatchEvent(enter)) field.form?.querySelector<HTMLButtonElement>("button:not([type=button])")?.click();
+  pressEnter(tab.target as HTMLInputElement, (enter) => scanEnds.add(enter));
 }

@@ -26,6 +26,13 @@ export function resetValue(field: TouchField, value: string): void {
   setNativeValue(field, value, value.length, "deleteContentBackward");
 }
 
+/** Where the form's own button is disabled, nothing happens. */
+export function pressEnter(field: TouchField, prepare?: (enter: KeyboardEvent) => void): void {
+  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  prepare?.(enter);
+  if (field.dispatchEvent(enter)) field.form?.querySelector<HTMLButtonElement>("button:not([type=button])")?.click();
+}
+
 export interface WrittenText {
   text: string;
   start: number;

@@ -4,7 +4,7 @@ import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { maxLineQuantity } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
-import { Button, Modal, QuantityInput, submitOnly } from "../../../shell/kit/index.ts";
+import { Button, Modal, QuantityInput, StepButton, submitOnly } from "../../../shell/kit/index.ts";
 import { readWholeNumber } from "../../../shell/typed-numbers.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
@@ -116,13 +116,12 @@ function QuantityForm({ line, edit, onApply }: EditFormProps<ReturnType<typeof u
     else if (isInStock(quantity)) onApply({ quantity });
   }
 
-  const stepButton = { type: "button", variant: "secondary", size: "lg", "data-counts-presses": true } as const;
   return (
     <form className={styles.form} onSubmit={submitOnly(apply)}>
       <label htmlFor={id}>{t("sales.posUi.lineEditor.quantity")}</label>
       <div>
-        <Button
-          {...stepButton}
+        <StepButton
+          size="lg"
           icon={Minus}
           title={t("sales.posUi.lineEditor.decrease")}
           disabled={quantity === 1}
@@ -142,8 +141,8 @@ function QuantityForm({ line, edit, onApply }: EditFormProps<ReturnType<typeof u
             setText(typed);
           }}
         />
-        <Button
-          {...stepButton}
+        <StepButton
+          size="lg"
           icon={Plus}
           title={t("sales.posUi.lineEditor.increase")}
           disabled={quantity !== null && !canUseQuantity(sellable, quantity + 1)}

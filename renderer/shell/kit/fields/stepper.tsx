@@ -1,9 +1,10 @@
 import { Minus, Plus } from "lucide-react";
-import { useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { clamp } from "../../../../shared/pricing/amounts.ts";
 import { useI18n } from "../../contexts/i18n.tsx";
+import { pressEnter } from "../../touch-keyboard/writing.ts";
 import { readWholeNumber } from "../../typed-numbers.ts";
-import { Button } from "../actions/button.tsx";
+import { Button, type ButtonProps } from "../actions/button.tsx";
 import { Input } from "./input.tsx";
 
 interface StepperProps {
@@ -25,7 +26,6 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
   const { t } = useI18n();
   const [refusedText, setRefusedText] = useState("");
   const step = onStep ?? ((by: number) => onValue(clamp((value ?? min) + by, min, max)));
-  const button = { type: "button", variant: "secondary", size: "sm", "data-counts-presses": true } as const;
 
   function read(text: string, former: string) {
     const typed = readWholeNumber(text, { min, max, empty: min }).value;
@@ -34,8 +34,8 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
   }
   const field = (
     <span className="stepper">
-      <Button
-        {...button}
+      <StepButton
+        size="sm"
         icon={Minus}
         title={labels.less}
         disabled={disabled || value === null || value === min}
@@ -52,8 +52,8 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
         value={value ?? refusedText}
         onValue={read}
       />
-      <Button
-        {...button}
+      <StepButton
+        size="sm"
         icon={Plus}
         title={labels.more}
         disabled={disabled || value === null || value === max}
@@ -71,4 +71,15 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
       )}
     </>
   );
+}
+
+/** "+" or "−" beside a number. Enter does there what it does in the number: whoever has stepped to it applies it. */
+export function StepButton(props: ButtonProps) {
+  function enterNumber(event: KeyboardEvent<HTMLButtonElement>) {
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    const number = event.currentTarget.parentElement?.querySelector("input");
+    if (number) pressEnter(number);
+  }
+  return <Button type="button" variant="secondary" data-counts-presses onKeyDown={enterNumber} {...props} />;
 }

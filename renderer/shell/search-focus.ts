@@ -1,0 +1,82 @@
+// What leads into a search: a name or code that is typed where no field has the focus, and an article that is finished.
+import { giveFocus } from "./double-press-guard.tsx";
+import { hasBegunSince } from "./hands.ts";
+import { replaceSelection } from "./touch-keyboard/writing.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "./window-events.ts";
+
+/** The search of the topmost dialog or else of the page. At the till it is the scan field, elsewhere the nearest one. */
+function searchNear(element: Element): HTMLInputElement | null {
+  const dialogs = document.querySelectorAll("[role=dialog]:not(.keyboard, [inert] *)");
+  const top = [...dialogs].at(-1) ?? document.body;
+  const scanField = top.querySelector<HTMLInputElement>("[data-pos-scanner-input]");
+  let box: Element | null = top.contains(element) ? element : top;
+  let search = scanField;
+  while (!search && box && top.contains(box)) {
+    search = box.querySelector("input[type=search]:enabled");
+    box = box.parentElement;
+  }
+  return search;
+}
+
+/**
+ * For what finishes one article: the next one is searched or scanned. Nothing happens if somebody has already gone on since
+ * it began.
+ */
+export function goToSearch(beginMs = performance.now()): void {
+  const search = searchNear(document.activeElement ?? document.body);
+  if (!search || hasBegunSince(beginMs)) return;
+  giveFocus(search);
+  search.select();
+  // The keys would cover the article. They come once a finger touches the field.
+  emitWindowEvent(closeTouchKeyboardEvent);
+}
+
+const isField = (element: Element | null) => element?.closest("input, textarea, select, [contenteditable]") != null;
+
+/** Keeps what is typed where no field has the focus until no scanner can have sent it, and then begins a search with it. */
+export function createSearchTyping() {
+  let text = "";
+  let from: Element = document.body;
+  let lastMs = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function forget() {
+    clearTimeout(timer);
+    text = "";
+  }
+  /** Gives the search in which the text stands now. */
+  function write(): HTMLInputElement | null {
+    const typed = text;
+    forget();
+    // The page may have led its first key into a field, as it does to the amount of a payment.
+    const search = typed === "" || isField(document.activeElement) ? null : searchNear(from);
+    search?.focus({ preventScroll: true });
+    search?.select();
+    if (search) replaceSelection(search, typed);
+    return search;
+  }
+  /** Takes each key before the page does. A scanner makes no longer pauses than this. */
+  function take(event: KeyboardEvent, longestPauseMs: number): void {
+    const { key, timeStamp, ctrlKey, altKey, metaKey, isComposing } = event;
+    const target = event.target as Element;
+    const isText = key.length === 1 && !ctrlKey && !altKey && !metaKey && !isComposing;
+    // Whoever takes the Enter of a code does so at once.
+    if (key === "Enter" || key === "Tab") {
+      clearTimeout(timer);
+      timer = setTimeout(forget);
+    }
+    if (!isText || isField(target) || !(text || /[\p{L}\p{N}]/u.test(key))) return;
+    const isLate = text !== "" && timeStamp - lastMs > longestPauseMs;
+    if (text === "") from = target;
+    text += key;
+    lastMs = timeStamp;
+    clearTimeout(timer);
+    timer = setTimeout(write, longestPauseMs);
+    // A busy computer handles this key before the timer.
+    if (isLate && write()) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+  }
+  return { take, write };
+}
