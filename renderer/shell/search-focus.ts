@@ -71,8 +71,8 @@ export function createSearchTyping() {
     text += key;
     lastMs = timeStamp;
     clearTimeout(timer);
-    timer = setTimeout(write, longestPauseMs);
-    // A busy computer handles this key before the timer.
+    timer = setTimeout(write, longestPauseMs + 20);
+    // This key came before the timer.
     if (isLate && write()) {
       event.preventDefault();
       event.stopImmediatePropagation();

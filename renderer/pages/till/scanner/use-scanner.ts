@@ -38,6 +38,8 @@ export function useGlobalCapture(scanner: ScannerSettings): void {
     const listening = new AbortController();
     window.addEventListener("keydown", capture, { capture: true, signal: listening.signal });
     window.addEventListener("blur", buffer.reset, { signal: listening.signal });
+    // The keys were typed by hand, and have begun a search.
+    window.addEventListener("input", buffer.reset, { signal: listening.signal });
     // A stray key from before a dialog or a sale must not spoil the first code after it.
     const stopResetting = watch(till, (state) => [isScannerBlocked(state)], buffer.reset);
     return () => {
