@@ -110,7 +110,6 @@ test("the reports page shows one report in nine views, and keeps it when a perio
   await expectCard("Signaux déterministes", "12,00 € remboursés sur 1 vente(s).");
 
   await field("Période").selectOption("ALL");
-  await button("Filtrer").click();
   await expectCard("Fiabilité des chiffres", "Profit estimé Estimé Période Tout (depuis le début) · 75 %");
   await expectCard("Signaux déterministes", "1 ligne(s) sans coût historique.");
   const accept = refuseRequests("reports:range", "INTERNAL_ERROR: A view needs no request.");

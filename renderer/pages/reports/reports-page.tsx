@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessageIfAny, isForbidden } from "../../shell/errors.ts";
@@ -12,7 +13,7 @@ import { PeriodForm, reportDaysOf } from "./period-form.tsx";
 import { ReliabilityPanel } from "./reliability-panel.tsx";
 import { type ReportView, reportViews, ViewPanels } from "./report-views.tsx";
 
-/** All views show the same report. Only the form's button asks for another. */
+/** All views show the same report. */
 export function ReportsPage() {
   const { t } = useI18n();
   const token = useToken();
@@ -25,6 +26,13 @@ export function ReportsPage() {
     isLoading,
     reload,
   } = useLatest(() => loadReport(token, period), [token, mayRead], { ignoresNews: true, forgets: true });
+
+  function change(next: Period) {
+    flushSync(() => setPeriod(next));
+    // Dates that are being typed wait for the button.
+    if (next.datePreset !== "CUSTOM") void reload();
+  }
+
   const showsServices = view === "services";
   const tabs = reportViews.map((tab) => {
     const label = t(`reports.views.${tab.value}`);
@@ -38,7 +46,7 @@ export function ReportsPage() {
         title={t("reports.page.title")}
         description={t("reports.page.description")}
       >
-        <PeriodForm period={period} isLoading={isLoading} onChange={setPeriod} onSubmit={reload} />
+        <PeriodForm period={period} isLoading={isLoading} onChange={change} onSubmit={reload} />
       </PageHead>
       <Tabs label={t("reports.page.viewsAria")} choices={tabs} value={view} onValue={setView} />
       {isForbidden(error) ? (
