@@ -486,6 +486,36 @@ test("a customer whose row is pressed while a search is being answered stays ope
   await waitForText("Abalo Afi", sidePanel());
 });
 
+test("a sale leads back to the customer or the search where it was opened, also after a return", async () => {
+  const customerId = insertCustomer({ name: "Quenum Ida" }).id;
+  for (let sold = 0; sold < 25; sold++) await sell(till, [{ productId: riceId, quantity: 1 }], { customerId });
+  await openSignedInPage(shop, { path: `/customers?customerId=${customerId}` });
+  await waitForText("Quenum Ida", sidePanel());
+  await link("Clients").click();
+  await button("Ventes", sidePanel()).click();
+  await record("TV-").first().click();
+  await button("Retours", page.locator(".page-head")).click();
+  await page.locator(".stepper button").last().click();
+  await field("Raison du retour").fill("Erreur");
+  await button("Enregistrer retour").click();
+  await button("Ouvrir la vente").click();
+  await button("Retour").click();
+  await waitForText("Quenum Ida", sidePanel());
+
+  await link("Historique ventes").click();
+  await button("Filtrer").click();
+  await searchField().fill("quenum");
+  await field("Paiement").selectOption("CASH");
+  await button("Filtrer").last().click();
+  await waitForText("1-24 sur 25");
+  await button("Suivant").click();
+  await waitForText("25-25 sur 25");
+  await row("TV-").click();
+  await button("Retour à l’historique").click();
+  await waitForText("25-25 sur 25");
+  expect([await searchField().inputValue(), await field("Paiement").inputValue()]).toEqual(["quenum", "CASH"]);
+});
+
 test("masks the accounts that a user may not see", async () => {
   const { id } = insertCustomer({ name: "Houngbo", balanceDueCents: 5000 });
   await openSignedInPage(shop, {

@@ -1,5 +1,6 @@
 // What the tabs of a customer's card have in common: a list of the newest rows, or why there is none.
 import type { ReactNode } from "react";
+import { useLocation } from "react-router";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
 import { EmptyState, RecordRow, Records } from "../../shell/kit/index.ts";
@@ -60,8 +61,12 @@ interface HistoryRowProps {
 
 export function HistoryRow({ saleId, title, when, remark, badge, amount, children }: HistoryRowProps) {
   const goTo = useGoTo();
+  const from = useLocation();
   return (
-    <RecordRow className="inline" onPress={saleId ? () => goTo(`/sales/history/${saleId}`) : undefined}>
+    <RecordRow
+      className="inline"
+      onPress={saleId ? () => goTo(`/sales/history/${saleId}`, { state: from }) : undefined}
+    >
       <span className="grow">
         <b className="cut" title={title}>
           {title}

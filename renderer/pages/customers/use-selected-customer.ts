@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect } from "react";
 import { useSearchParams } from "react-router";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -25,13 +25,11 @@ export function useSelectedCustomer(list: SearchedList, search: readonly string[
   }
   const detail = useLatest(id ? () => load(id) : null, [token, id, canReadHistory], { forgets: true });
 
-  const writeAddress = useEffectEvent((customerId: string) => {
-    if (address.get("customerId") !== customerId)
-      setAddress({ ...Object.fromEntries(address), customerId }, { replace: true });
-  });
+  // The menu leads to the page's bare address, also while it is open.
   useEffect(() => {
-    if (id) writeAddress(id);
-  }, [id]);
+    if (id && address.get("customerId") !== id)
+      setAddress({ ...Object.fromEntries(address), customerId: id }, { replace: true });
+  }, [id, address, setAddress]);
 
   return {
     ...detail,

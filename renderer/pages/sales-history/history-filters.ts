@@ -29,6 +29,10 @@ export function isTodayDefaultView(filters: SalesHistoryFilters): boolean {
   return Object.entries(initialFilters()).every(([name, value]) => shown[name as keyof SalesHistoryFilters] === value);
 }
 
+/** Whether more than a search and a period, which the list names, narrow it down. */
+export const hasFilters = (filters: SalesHistoryFilters): boolean =>
+  !isTodayDefaultView({ ...filters, query: "", ...periodOf("TODAY") });
+
 /** The first character of a search widens the period to all dates. Clearing the search leaves it so. */
 export function withQuery(filters: SalesHistoryFilters, query: string): SalesHistoryFilters {
   const beginsSearch = query.trim() !== "" && filters.query.trim() === "";

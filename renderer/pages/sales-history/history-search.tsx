@@ -8,24 +8,26 @@ import { periodOf } from "../../shell/period/period.ts";
 import { PeriodFields } from "../../shell/period/period-fields.tsx";
 import { service } from "../../shell/service.ts";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../shell/statuses.ts";
-import { initialFilters, type SalesHistoryFilters, withQuery } from "./history-filters.ts";
+import { hasFilters, initialFilters, type SalesHistoryFilters, withQuery } from "./history-filters.ts";
 
 const datePresets = ["RECENT", "TODAY", "YESTERDAY", "THIS_WEEK", "THIS_MONTH", "ALL", "CUSTOM"] as const;
 const saleStatuses = ["ALL", "PAID", "PARTIAL", "UNPAID", "CANCELLED", "PARTIALLY_REFUNDED", "REFUNDED"] as const;
 const paymentMethods = ["ALL", ...offeredPaymentMethods] as const;
 
 interface HistorySearchProps {
+  /** Those that the page opens with. */
+  first: SalesHistoryFilters;
   isLoading: boolean;
   offersRecentSales: boolean;
   onApply: (filters: SalesHistoryFilters) => void;
 }
 
-export function HistorySearch({ isLoading, offersRecentSales, onApply }: HistorySearchProps) {
+export function HistorySearch({ first, isLoading, offersRecentSales, onApply }: HistorySearchProps) {
   const { t } = useI18n();
   const token = useToken();
   const cashiers = useLatest(() => service.users.names({ token }), [token]).data ?? [];
-  const [filters, setFilters] = useState(initialFilters);
-  const [areFiltersOpen, setFiltersOpen] = useState(false);
+  const [filters, setFilters] = useState(first);
+  const [areFiltersOpen, setFiltersOpen] = useState(() => hasFilters(first));
   const change = (changed: Partial<SalesHistoryFilters>) => setFilters({ ...filters, ...changed });
 
   function apply(next: SalesHistoryFilters) {

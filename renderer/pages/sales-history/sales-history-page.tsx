@@ -1,4 +1,5 @@
 import { useRef } from "react";
+import { type Location, useLocation } from "react-router";
 import { sumCents } from "../../../shared/pricing/amounts.ts";
 import { collectedCents, creditCents } from "../../../shared/sales/payments.ts";
 import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
@@ -7,7 +8,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../shell/errors.ts";
 import { formatNumber } from "../../shell/format.ts";
-import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
+import { type Paged, usePagedList } from "../../shell/hooks/use-paged-list.ts";
 import {
   Badge,
   Card,
@@ -22,7 +23,13 @@ import {
 } from "../../shell/kit/index.ts";
 import { datePresetLabels } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
-import { initialFilters, isTodayDefaultView, listRequest, listTitle } from "./history-filters.ts";
+import {
+  initialFilters,
+  isTodayDefaultView,
+  listRequest,
+  listTitle,
+  type SalesHistoryFilters,
+} from "./history-filters.ts";
 import { HistorySearch } from "./history-search.tsx";
 import styles from "./sales-history.module.css";
 import { SalesTable } from "./sales-table.tsx";
@@ -33,8 +40,10 @@ export function SalesHistoryPage() {
   const token = useToken();
   const notify = useToast();
   const page = useRef<HTMLElement>(null);
+  // After a look at one sale, its way back brings the search along.
+  const here: Location<Paged<SalesHistoryFilters> | null> = useLocation();
   const list = usePagedList(
-    initialFilters(),
+    here.state ?? initialFilters(),
     (search) => service.sales.list({ token, ...listRequest(search), page: search.page }),
     {
       onSearch: () => page.current?.scrollTo({ top: 0 }),
@@ -54,6 +63,7 @@ export function SalesHistoryPage() {
         <RefreshButton loading={list.isLoading} onClick={refresh} />
       </PageHead>
       <HistorySearch
+        first={shown}
         isLoading={list.isLoading}
         offersRecentSales={!list.isLoading && total === 0 && isTodayDefaultView(shown)}
         onApply={list.search}
@@ -72,7 +82,7 @@ export function SalesHistoryPage() {
           <Badge>{total === 0 ? t("sales.history.noSales") : t("tables.pagination.range", { from, to, total })}</Badge>
         }
       >
-        <SalesTable sales={list.items} isLoading={list.isLoading} />
+        <SalesTable sales={list.items} isLoading={list.isLoading} from={{ ...here, state: shown }} />
         <Pager {...list.pager} />
       </Card>
     </main>

@@ -1,4 +1,5 @@
 import { ReceiptText } from "lucide-react";
+import type { Location } from "react-router";
 import { collectedCents } from "../../../shared/sales/payments.ts";
 import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
@@ -11,7 +12,14 @@ import styles from "./sales-history.module.css";
 
 const detailPath = ({ id }: SaleListItem) => `/sales/history/${id}`;
 
-export function SalesTable({ sales, isLoading }: { sales: readonly SaleListItem[]; isLoading: boolean }) {
+interface SalesTableProps {
+  sales: readonly SaleListItem[];
+  isLoading: boolean;
+  /** Where the way back from a sale leads. */
+  from: Location;
+}
+
+export function SalesTable({ sales, isLoading, from }: SalesTableProps) {
   const { t } = useI18n();
   const goTo = useGoTo();
   if (isLoading && sales.length === 0) {
@@ -25,22 +33,27 @@ export function SalesTable({ sales, isLoading }: { sales: readonly SaleListItem[
     <DataTable
       dense
       label={t("sales.history.title")}
-      columns={saleColumns(t)}
+      columns={saleColumns(t, from)}
       rows={sales}
       empty={t("tables.empty.noSales")}
       getRowKey={({ id }) => id}
-      onRowClick={(sale) => goTo(detailPath(sale))}
+      onRowClick={(sale) => goTo(detailPath(sale), { state: from })}
     />
   );
 }
 
-const saleColumns = (t: Translate): Column<SaleListItem>[] => [
+const saleColumns = (t: Translate, from: Location): Column<SaleListItem>[] => [
   {
     key: "sale",
     header: t("tables.columns.sale"),
     render: (sale) => (
       // The row would open the sale a second time.
-      <PageLink className={styles.reference} to={detailPath(sale)} onClick={(event) => event.stopPropagation()}>
+      <PageLink
+        className={styles.reference}
+        to={detailPath(sale)}
+        state={from}
+        onClick={(event) => event.stopPropagation()}
+      >
         {sale.reference}
       </PageLink>
     ),

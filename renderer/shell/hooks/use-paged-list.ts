@@ -45,12 +45,12 @@ const noItems: readonly never[] = [];
  * also follows what other tills change.
  */
 export function usePagedList<Filters extends object, Data extends ListPage>(
-  firstFilters: Filters,
+  firstFilters: Filters & { page?: number },
   request: ListRequest<Filters, Data>,
   { typingRestMs = 250, onSearch, onAnswer }: PagedListOptions<Filters, Data> = {},
 ) {
   const [list, setList] = useState<ListState<Filters, Data>>(() => {
-    const first = { ...firstFilters, page: 1 };
+    const first = { page: 1, ...firstFilters };
     return { wanted: first, shown: first, data: null, error: null, isLoading: true };
   });
   const { wanted, shown, data, error, isLoading } = list;

@@ -1,5 +1,6 @@
 import { Check, Printer } from "lucide-react";
 import { useRef } from "react";
+import { useLocation } from "react-router";
 import { missingForReturn } from "../../../../shared/returns/return-permissions.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -115,12 +116,14 @@ function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }
 function Success({ created, actions }: { created: CreatedReturn; actions: ReturnActions }) {
   const { t } = useI18n();
   const goTo = useGoTo();
+  // Of the sale that the return was begun from: where its arrow leads.
+  const { state } = useLocation();
   const paymentsText = usePaymentsText();
   const card = useRef<HTMLDivElement>(null);
   useFormFocus(card);
   const ways = [
     ["viewDetail", () => actions.onOpen(created.returnId)],
-    ["openSale", () => goTo(`/sales/history/${created.saleId}`)],
+    ["openSale", () => goTo(`/sales/history/${created.saleId}`, { state })],
     ["new", actions.onNew],
     ["backToPos", () => goTo("/sales")],
   ] as const;

@@ -1,4 +1,5 @@
 import { Clipboard, Printer, RotateCcw, Shield } from "lucide-react";
+import { useLocation } from "react-router";
 import type { SaleDetail, SaleStatus } from "../../../../shared/sales/sale-detail.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -27,6 +28,7 @@ export function SaleActions({ sale, failure, printing, onCancel }: SaleActionsPr
   const { isTraining } = useRuntimeMode();
   const notify = useToast();
   const goTo = useGoTo();
+  const { state } = useLocation();
   const { id, reference } = sale;
   const receipt = { token: useToken(), saleId: id, reprint: true };
   const canReprint = can("sales.reprint_receipt");
@@ -73,7 +75,7 @@ export function SaleActions({ sale, failure, printing, onCancel }: SaleActionsPr
         {...secondary}
         icon={RotateCcw}
         disabled={!can("returns.create") || sale.returnableAmountCents <= 0}
-        onClick={() => goTo(`/returns/new?sale=${encodeURIComponent(reference)}&id=${id}`)}
+        onClick={() => goTo(`/returns/new?sale=${encodeURIComponent(reference)}&id=${id}`, { state })}
       >
         {t("sales.detail.returns")}
       </Button>

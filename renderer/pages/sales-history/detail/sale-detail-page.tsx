@@ -1,6 +1,6 @@
 import { ArrowLeft, ReceiptText } from "lucide-react";
 import { useState } from "react";
-import { useParams } from "react-router";
+import { type Location, useLocation, useParams } from "react-router";
 import { creditCents, handedOverCents } from "../../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
@@ -47,8 +47,10 @@ function SalePage({ id }: { id: string }) {
   const printing = useReceiptPrinting(failure);
   const [isCancelOpen, setCancelOpen] = useState(false);
 
-  const backLabel = t("sales.detail.backToHistory");
-  const goBack = () => goTo("/sales/history");
+  /** The customer's card or the search in which the sale was opened. A return that was made from it passes this on. */
+  const from: Location | null = useLocation().state;
+  const backLabel = t(from?.pathname === "/customers" ? "common.actions.back" : "sales.detail.backToHistory");
+  const goBack = () => goTo(from ?? "/sales/history", { state: from?.state });
 
   function openCancel() {
     failure.report(null);
