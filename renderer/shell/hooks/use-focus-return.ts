@@ -22,14 +22,17 @@ export function watchFocus(): void {
 export function useFocusReturn(): void {
   // Read before anything is drawn: a field may take the focus at once.
   const [opener] = useState(holder);
-  useEffect(() => () => giveFocusBack(opener), [opener]);
+  useEffect(() => () => giveFocusBack(opener, giveFocus), [opener]);
 }
 
 /** Unless the focus has already been sent elsewhere, as the till does to its scan field. */
-function giveFocusBack(element: Element | null): void {
+function giveFocusBack(
+  element: Element | null,
+  focus = (free: HTMLElement) => free.focus({ preventScroll: true }),
+): void {
   const isFree = !document.activeElement || document.activeElement === document.body;
   if (!isFree || !(element instanceof HTMLElement) || !element.isConnected) return;
   // The button that opened a dialog can be disabled until the page has read its record again.
   holder = element;
-  giveFocus(element);
+  focus(element);
 }
