@@ -1,4 +1,4 @@
-import { type Dispatch, type KeyboardEvent, type SetStateAction, useRef, useState } from "react";
+import { type Dispatch, type SetStateAction, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
@@ -18,6 +18,7 @@ import {
   submitOnly,
   TextAreaField,
 } from "../../../shell/kit/index.ts";
+import { goToNextField } from "../../../shell/next-field.ts";
 import { service } from "../../../shell/service.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
@@ -96,16 +97,6 @@ export function OrderZone(props: OrderZoneProps) {
     return order;
   }
 
-  /** Enter would create the order, which can't be changed any more, after its first price. */
-  function goToNextField(event: KeyboardEvent<HTMLFormElement>) {
-    if (event.key !== "Enter" || event.defaultPrevented || !(event.target instanceof HTMLInputElement)) return;
-    event.preventDefault();
-    const fields = [...event.currentTarget.querySelectorAll<HTMLElement>("input, textarea")];
-    const next = fields[fields.indexOf(event.target) + 1];
-    if (next) next.focus();
-    else picker.current?.focus();
-  }
-
   const state = isValid ? "purchases.create.ready" : "purchases.create.incomplete";
   const card = {
     heading: t("purchases.create.orderTitle"),
@@ -126,7 +117,8 @@ export function OrderZone(props: OrderZoneProps) {
           className="with-aside"
           style={cssVariables({ aside: "300px" })}
           noValidate
-          onKeyDown={goToNextField}
+          // Enter would create the order, which can't be changed any more, after its first price.
+          onKeyDown={(event) => goToNextField(event, () => picker.current?.focus())}
           onSubmit={submitOnly(() => isValid && onSubmit(send))}
         >
           <Card flush {...card}>
