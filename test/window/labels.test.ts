@@ -75,7 +75,7 @@ test("the product of the address is queued alone, and goes to the shop's printer
   expect(await field("Quantité pour Riz").inputValue()).toBe("3");
   await field("Sélection multiple").check();
   await scan("SAN-40");
-  await waitForText("SAN-40 · ");
+  await waitForText("2 article(s) · 4 étiquette(s)");
   // The switch has the focus, and a blank would turn it off.
   await scan("SAN 40");
   await expect.poll(() => searchField().inputValue()).toBe("SAN 40");

@@ -9,6 +9,7 @@ test.each<[string, string, LabelAction, string, string]>([
   ["removing the last entry shows the new last", "c", { type: "toggle", target: item("c") }, "a1 b5", "b"],
   ["removing another entry keeps the preview", "c", { type: "remove", key: "a" }, "b5 c1", "c"],
   ["a new entry goes last and is shown", "a", { type: "toggle", target: item("d") }, "a1 b5 c1 d1", "d"],
+  ["a scanned entry that is queued stays", "a", { type: "add", target: item("b") }, "a1 b5 c1", "b"],
   ["choosing a queued entry keeps its quantity", "a", { type: "replace", target: item("b") }, "b5", "b"],
   ["single selection keeps the previewed entry", "b", { type: "retain-preview" }, "b5", "b"],
   ["the preview wraps forwards", "c", { type: "move-preview", direction: 1 }, "a1 b5 c1", "a"],

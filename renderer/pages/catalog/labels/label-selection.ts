@@ -1,6 +1,8 @@
 // The print queue, and which of its entries the preview shows.
+import { findByCode } from "../../../../shared/catalog/codes.ts";
 import { targetKey } from "../../../../shared/catalog/stock-target-key.ts";
 import type { LabelRenderItem } from "../../../../shared/printing/label.ts";
+import { codesOf } from "../products/product-of-code.ts";
 import type { ProductDetail, ProductVariantDetail } from "../records.ts";
 
 /** A copy of what the list showed. The printed label takes the product as it is then. */
@@ -27,6 +29,17 @@ export function labelTarget(product: ProductDetail, variant?: ProductVariantDeta
   };
 }
 
+/** The simple product or the variant that has this code. */
+export function targetOfCode(products: readonly ProductDetail[], code: string): LabelQueueItem | undefined {
+  const targets = products.flatMap((product) =>
+    product.hasVariants
+      ? product.variants.filter(({ active }) => active).map((variant) => labelTarget(product, variant))
+      : labelTarget(product),
+  );
+  const { found, isUnclear } = findByCode(targets, code, codesOf);
+  return isUnclear ? undefined : found[0];
+}
+
 export interface LabelSelection {
   queue: readonly LabelQueueItem[];
   previewKey: string | null;
@@ -36,7 +49,7 @@ export const emptySelection: LabelSelection = { queue: [], previewKey: null };
 
 export type LabelAction =
   | { type: "clear" | "retain-preview" }
-  | { type: "replace" | "toggle"; target: LabelQueueItem }
+  | { type: "replace" | "add" | "toggle"; target: LabelQueueItem }
   | { type: "preview" | "remove"; key: string }
   | { type: "move-preview"; direction: -1 | 1 }
   | { type: "set-quantity"; key: string; quantity: number | null };
@@ -57,12 +70,14 @@ export function labelSelectionReducer(selection: LabelSelection, action: LabelAc
       return emptySelection;
     case "replace":
       return only({ ...action.target, quantity: queued(action.target.key)?.quantity ?? 1 });
-    case "toggle": {
+    case "add": {
       const { target } = action;
-      return queued(target.key)
-        ? without(selection, target.key)
-        : { queue: [...queue, target], previewKey: target.key };
+      return { queue: queued(target.key) ? queue : [...queue, target], previewKey: target.key };
     }
+    case "toggle":
+      return queued(action.target.key)
+        ? without(selection, action.target.key)
+        : labelSelectionReducer(selection, { ...action, type: "add" });
     case "retain-preview":
       return shown ? only(shown) : emptySelection;
     case "preview":

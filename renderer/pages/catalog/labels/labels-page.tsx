@@ -6,7 +6,7 @@ import { ask, ErrorLine, PageHead, SearchForm } from "../../../shell/kit/index.t
 import { leaveField, useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { CatalogPanel } from "./catalog-panel.tsx";
 import { JobPanel } from "./job-panel.tsx";
-import { emptySelection, labelSelectionReducer, labelTarget, previewItem } from "./label-selection.ts";
+import { emptySelection, labelSelectionReducer, labelTarget, previewItem, targetOfCode } from "./label-selection.ts";
 import styles from "./labels.module.css";
 import { useLabelCatalog } from "./use-label-catalog.ts";
 import { useLabelJob } from "./use-label-job.ts";
@@ -24,10 +24,14 @@ export function ProductLabelsPage() {
   );
 
   // The next article may be scanned while the number of labels of the last one still has the focus.
-  useStrayScan((code) => {
+  useStrayScan(async (code) => {
     leaveField();
     catalog.type(code);
-    catalog.search(code.trim());
+    const found = await catalog.search(code.trim());
+    const target = found && targetOfCode(found.items, code);
+    if (target) dispatch({ type: isMultiple ? "add" : "replace", target });
+    // The last article's label would be printed for one that is not found, or whose variant must be chosen.
+    else if (found && !isMultiple) dispatch({ type: "clear" });
   });
   useLeaveGuard(job.isPending, {
     title: t("labels.queue.leaveTitle"),
@@ -65,6 +69,7 @@ export function ProductLabelsPage() {
             value={catalog.text}
             onValue={catalog.type}
             onSearch={catalog.search}
+            takesCodes={false}
           />
           <CatalogPanel
             catalog={catalog}

@@ -61,6 +61,6 @@ export function useLabelCatalog({ report }: Failure, onDirectProduct: (product: 
       setText(next);
       list.type({ query: next.trim(), directId: null });
     },
-    search: (query: string) => void list.search({ query, directId: null }),
+    search: (query: string) => list.search({ query, directId: null }),
   };
 }

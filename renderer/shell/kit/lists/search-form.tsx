@@ -16,6 +16,8 @@ interface SearchFormProps {
   /** The search that is in force: asking for it again would change nothing. */
   applied?: string;
   busy?: boolean;
+  /** With `false` the page also gets what is scanned into this field. */
+  takesCodes?: boolean;
   /** Receives the trimmed text. */
   onSearch: (query: string) => void;
   /** Further controls of the same row, such as a `FiltersButton`. */
