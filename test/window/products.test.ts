@@ -113,10 +113,13 @@ test("adds a variant and sees its stock come in", async () => {
   await row("Sandales").click();
   await button("Variantes").click();
   await field("Nom variante").fill("46");
-  await field("Code-barres").fill("6190000000452");
-  await scan("6190000000469");
+  await page.keyboard.press("Enter");
+  // The next box keeps off the barcode of this one.
+  for (const code of ["6190000000469", "6190000000452"]) {
+    await scan(code);
+    await expect.poll(() => field("Code-barres").inputValue()).toBe("6190000000469");
+  }
   await field("Stock initial").fill("5");
-  await scan("6190000000452");
   await button("Ajouter la variante").click();
   await waitForToast("Variante ajoutée.");
   expect(getDatabaseClient().get("ProductVariant", { name: "46" }).barcode).toBe("6190000000469");

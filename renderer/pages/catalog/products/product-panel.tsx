@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react";
-import { memo, useEffect, useId, useState } from "react";
+import { memo, type Ref, useEffect, useId, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { wrongFieldOf } from "../../../shell/errors.ts";
@@ -20,7 +20,7 @@ import { InformationForm } from "./information-form.tsx";
 import { changedProduct, productWithVariant } from "./product-changes.ts";
 import { type Movements, ProductHistory } from "./product-history.tsx";
 import { ProductSummary } from "./product-summary.tsx";
-import { AddVariantForm, VariantList } from "./product-variants.tsx";
+import { AddVariantForm, type AddVariantHandle, VariantList } from "./product-variants.tsx";
 
 export type ProductTab = "info" | "variants" | "history";
 
@@ -36,12 +36,14 @@ interface ProductPanelProps {
   onStored: (product: ProductDetail) => void;
   /** Whether it has unsaved changes. */
   onEdited: (isEdited: boolean) => void;
+  newVariant: Ref<AddVariantHandle>;
   onVariantAdded: () => void;
 }
 
 /** One product and its forms. Another product needs a panel of its own, by its `key`. */
 export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps) {
-  const { product, choices, taxes, movements, tab, onTab, failure, onStored, onEdited, onVariantAdded } = props;
+  const { product, choices, taxes, movements, tab, onTab, failure, onStored, onEdited, newVariant, onVariantAdded } =
+    props;
   const { t } = useI18n();
   const token = useToken();
   const { can } = useAuth();
@@ -139,6 +141,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
             <VariantList product={product} />
             {mayAddVariant && (
               <AddVariantForm
+                ref={newVariant}
                 id={formId}
                 product={product}
                 form={variant}

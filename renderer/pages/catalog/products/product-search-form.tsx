@@ -1,7 +1,6 @@
 import { ScanBarcode } from "lucide-react";
 import { useEffectEvent, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
 import { Button, FiltersButton, SearchField, submitOnly } from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 
@@ -18,7 +17,6 @@ interface ProductSearchFormProps {
 export function ProductSearchForm(props: ProductSearchFormProps) {
   const { onType, onSubmit, onScan, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
-  const notify = useToast();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
   /** What was typed or scanned last counts. */
@@ -40,9 +38,8 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
   // The next product may be scanned while the button that has saved the last one still has the focus.
   useStrayScan(async (code) => {
     newest.current = code;
-    const isKnown = await onScan(code);
-    if (newest.current !== code) return;
-    if (!isKnown) return notify(t("common.messages.noResults"), "bad");
+    const isMeant = await onScan(code);
+    if (!isMeant || newest.current !== code) return;
     setText(code);
     submitNow(code.trim());
   });

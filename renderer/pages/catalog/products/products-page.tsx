@@ -1,7 +1,8 @@
 import { Package, Plus } from "lucide-react";
-import { useCallback, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny, isForbidden } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
@@ -18,6 +19,7 @@ import { exactProductMatch } from "./product-of-code.ts";
 import { ProductPanel, type ProductTab } from "./product-panel.tsx";
 import { ProductSearchForm } from "./product-search-form.tsx";
 import { ProductTable } from "./product-table.tsx";
+import type { AddVariantHandle } from "./product-variants.tsx";
 import { useProducts } from "./use-products.ts";
 
 interface Opened {
@@ -29,6 +31,7 @@ export function ProductsPage() {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
+  const notify = useToast();
   const goTo = useGoTo();
   const catalog = useProducts(() => failure.report(null));
   const { items: products, shown, isLoading, patch } = catalog;
@@ -46,6 +49,7 @@ export function ProductsPage() {
   if (product !== stored) setStored(product);
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
+  const newVariant = useRef<AddVariantHandle>(null);
   const failure = useFailure(history.error ?? taxes.error);
   const { report } = failure;
 
@@ -74,9 +78,12 @@ export function ProductsPage() {
   }
 
   /** An unknown code, such as that of an invoice, leaves the list and the open product as they are. */
-  async function isKnown(code: string) {
-    const found = await service.products.list({ token, query: code }).catch(report);
-    return found !== undefined && found.length > 0;
+  async function isSearched(code: string) {
+    const found = (await service.products.list({ token, query: code }).catch(report)) ?? [];
+    // The box of a new size has a code that no product has yet.
+    if (!exactProductMatch(found, code) && newVariant.current?.takeBarcode(code)) return false;
+    if (found.length === 0) notify(t("common.messages.noResults"), "bad");
+    return found.length > 0;
   }
 
   return (
@@ -89,7 +96,7 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
-        onScan={isKnown}
+        onScan={isSearched}
         filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
@@ -130,6 +137,7 @@ export function ProductsPage() {
             failure={failure}
             onStored={showStored}
             onEdited={setEdited}
+            newVariant={newVariant}
             onVariantAdded={history.reload}
           />
         ) : (
