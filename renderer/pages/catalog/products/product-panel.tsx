@@ -96,7 +96,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
         await save(changedProduct);
         setForm((now) => (now.imageData === form.imageData ? { ...now, imageData: undefined } : now));
       },
-      { done: t("products.toasts.saved"), failed: t("products.toasts.saveError") },
+      { done: t("products.toasts.saved"), failed: t("products.toasts.saveError"), leadsToSearch: true },
     );
   const addVariant = () =>
     saving.run(
