@@ -9,13 +9,12 @@ function searchNear(element: Element): HTMLInputElement | null {
   const dialogs = document.querySelectorAll("[role=dialog]:not(.keyboard, [inert] *)");
   const top = [...dialogs].at(-1) ?? document.body;
   const scanField = top.querySelector<HTMLInputElement>("[data-pos-scanner-input]");
-  let box: Element | null = top.contains(element) ? element : top;
-  let search = scanField;
-  while (!search && box && top.contains(box)) {
-    search = box.querySelector("input[type=search]:enabled");
-    box = box.parentElement;
-  }
-  return search;
+  if (scanField) return scanField;
+  const fields = [...top.querySelectorAll<HTMLInputElement>("input[type=search]:enabled")];
+  const searches = fields.filter((field) => field.checkVisibility());
+  let box = top.contains(element) ? element : top;
+  while (searches.length > 0 && !searches.some((search) => box.contains(search))) box = box.parentElement ?? top;
+  return searches.find((search) => box.contains(search)) ?? null;
 }
 
 /**
