@@ -21,6 +21,7 @@ import {
   Section,
   StatusBadge,
 } from "../../shell/kit/index.ts";
+import { goToNextField } from "../../shell/next-field.ts";
 import { leaveField, useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
 import { service } from "../../shell/service.ts";
 import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
@@ -104,7 +105,13 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
   const title = t("purchases.receive.panelTitleReference", { reference: purchase.reference });
   return (
     <>
-      <Card ref={card} flush heading={title} actions={<StatusBadge of="purchase" status={purchase.status} />}>
+      <Card
+        ref={card}
+        flush
+        heading={title}
+        actions={<StatusBadge of="purchase" status={purchase.status} />}
+        onKeyDown={(event) => goToNextField(event, leaveField)}
+      >
         <Section
           eyebrow={t("purchases.receive.stockTitle")}
           heading={purchase.supplierName ?? t("purchases.supplier.missing")}
