@@ -134,3 +134,9 @@ export function nameRankFor(search: string): (name: string) => number {
     return plain === start ? 0 : plain.startsWith(start) ? 1 : 2;
   };
 }
+
+/** Those whose whole name was searched, in whatever capitals and accents: "table 1" is not "Table 12". */
+export function withWholeName<One>(all: readonly One[], search: string, nameOf: (one: One) => string): One[] {
+  const rankOf = nameRankFor(search);
+  return all.filter((one) => rankOf(nameOf(one)) === 0);
+}

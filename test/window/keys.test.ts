@@ -8,7 +8,9 @@ let shop: TestShop;
 beforeAll(async () => {
   shop = await openTestShop();
   await openCashDay(shop);
-  await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Savana" } });
+  for (const name of ["Savana", "Savana Nord"]) {
+    await shop.request("suppliers:create", { token: shop.token, supplier: { name } });
+  }
 });
 afterAll(() => shop.close());
 
@@ -38,7 +40,7 @@ test.each([false, true])(
       const typed = page.locator("input:focus");
       expect([await typed.inputValue(), await field(label).first().inputValue()], opener).toEqual(["Afi", "Afi"]);
       if (path === "/purchases") {
-        await typed.fill("sava");
+        await typed.fill("savana");
         await page.keyboard.press("Enter");
         await page.locator("input:focus[placeholder^='Rechercher ou scanner']").waitFor();
         expect([await field(label).inputValue(), await touchKeyboard().count()]).toEqual(["Savana", 0]);

@@ -1,6 +1,6 @@
 import { Search, Truck } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
-import { phoneSign, searchFor } from "../../../../shared/searchable.ts";
+import { phoneSign, searchFor, withWholeName } from "../../../../shared/searchable.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -44,9 +44,10 @@ export function SupplierPicker({ suppliers, chosen, text, onChange, onChosen }: 
     onChange({ supplierId: id, supplierSearch: name });
     onChosen();
   }
-  /** Enter chooses the only one whom the text names. */
+  /** Enter chooses whoever's whole name was typed, or else the only one whom the text names. */
   function takeKey(event: KeyboardEvent) {
-    const [only, another] = matchingSuppliers(suppliers, text);
+    const named = withWholeName(suppliers, text, ({ name }) => name);
+    const [only, another] = named.length > 0 ? named : matchingSuppliers(suppliers, text);
     if (event.key !== "Enter" || !only || another) return;
     event.preventDefault();
     choose(only);
