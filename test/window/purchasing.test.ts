@@ -219,8 +219,9 @@ test("an order is typed from field to field, and scanned on while a price has th
   const price = field("Prix d’achat Beurre 200 g");
   await price.fill("600");
   await scan("6180000000225");
-  // What is typed next is the price of this article.
-  await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").waitFor();
+  // What is typed next is the quantity of this article.
+  const sugar = field("Quantité commandée Sucre en poudre 1 kg");
+  await sugar.and(page.locator(":focus")).waitFor();
   const release = holdReplies("products:list");
   await typeAndScan("45", "6180000000690");
   // No hand is quicker than this.
@@ -229,15 +230,16 @@ test("an order is typed from field to field, and scanned on while a price has th
   release();
   await expect.poll(() => field("Quantité commandée Beurre 200 g").inputValue()).toBe("2");
   expect(await searchField().inputValue()).toBe("720");
-  expect(await field("Prix d’achat Sucre en poudre 1 kg").inputValue()).toBe("45");
+  expect(await sugar.inputValue()).toBe("45");
   expect(await price.inputValue()).toBe("600");
   await searchField().fill("");
-  await field("Référence facture").fill("FA-");
-  await scan("2026-1");
+  await field("Référence facture").fill("FA-2026");
+  await scan("6180000000225");
+  await expect.poll(() => sugar.inputValue()).toBe("46");
+  expect(await field("Référence facture").inputValue()).toBe("FA-2026");
   await field("Rechercher fournisseur").click();
   await scan("6180000000225");
-  await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("2");
-  expect(await field("Référence facture").inputValue()).toBe("FA-2026-1");
+  await expect.poll(() => sugar.inputValue()).toBe("47");
   expect(await page.getByText("Non sélectionné").count()).toBe(0);
 
   const sandals = productNamed("Sandales");
@@ -254,11 +256,11 @@ test("an order is typed from field to field, and scanned on while a price has th
   await button("Retirer Sandales - 42").click();
 
   await price.press("Enter");
-  await page.locator("[aria-label='Quantité commandée Sucre en poudre 1 kg']:focus").waitFor();
+  await sugar.and(page.locator(":focus")).waitFor();
   // The first click selects a number also where the focus has come by itself.
-  await field("Quantité commandée Sucre en poudre 1 kg").click();
+  await sugar.click();
   await page.keyboard.type("5", { delay: 100 });
-  expect(await field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("5");
+  expect(await sugar.inputValue()).toBe("5");
   await page.keyboard.press("Enter");
   await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").fill("450");
   await page.keyboard.press("Enter");
@@ -274,7 +276,7 @@ test("an order is typed from field to field, and scanned on while a price has th
   await button("Vider").press("Enter");
   await button("Annuler", dialog("Modifications non enregistrées")).press("Enter");
   expect(await last.count()).toBe(1);
-  await button("Vider").press("Enter");
+  await button("Vider").click();
   await button("Quitter sans enregistrer").press("Enter");
   await waitForText("Aucun produit ajouté");
 });
@@ -309,7 +311,7 @@ test("a new order can be received at once, whatever was searched before", async 
   await searchField().press("Enter");
   await stage("Créer achat fournisseur").click();
   await field("Rechercher fournisseur").fill("port");
-  await button(/^Grossiste du Port/).click();
+  await field("Rechercher fournisseur").press("Enter");
   await scan("6180000000225");
   await field("Prix d’achat Sucre en poudre 1 kg").fill("450");
   await button("Créer achat").click();

@@ -193,6 +193,7 @@ export const purchases = {
   },
   validation: {
     productNotFound: ["Aucun produit actif trouvé pour cette recherche.", "No active products found for this search.", "Nenhum produto ativo encontrado para esta pesquisa."],
+    codeNotFound: ["Aucun produit actif n’a ce code.", "No active product has this code.", "Nenhum produto ativo tem este código."],
     supplierRequired: ["Sélectionnez un fournisseur actif.", "Choose an active supplier.", "Selecione um fornecedor ativo."],
     productRequired: ["Ajoutez au moins un produit à l’achat.", "Add at least one product to the purchase.", "Adicione pelo menos um produto à compra."],
     extrasInvalid: ["Les taxes globales et frais connexes doivent être vides ou avoir un montant valide.", "Invoice taxes and extra costs must be empty or a valid amount.", "Os impostos da fatura e os custos adicionais devem estar vazios ou ter um valor válido."],

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { emptyOrder, type OrderForm, orderPayload, orderProblem } from "./order-form.ts";
-import { flattenProductChoices, rankProductChoices } from "./product-choices.ts";
+import { choicesMeant, flattenProductChoices, rankProductChoices } from "./product-choices.ts";
 
 vi.stubGlobal("localStorage", { getItem: () => "fr" });
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
@@ -29,6 +29,15 @@ test("an exact code comes first, then the exact name and beginnings, and a varia
   expect(ranked.map(({ name }) => name)).toEqual(["Tongs - 40", "RIZ", "Sac", "Riz brisé", "Galette de riz"]);
   expect(rankProductChoices(choices, "BRISE riz").map(({ name }) => name)).toEqual(["Riz brisé"]);
   expect(ranked[0]).toMatchObject({ variantId: "40", sku: "riz", salePriceCents: 0 });
+});
+
+test.each([
+  ["sav", "Savon"],
+  ["40", undefined],
+  ["20", "Savon"],
+])("Enter behind %j chooses %s", (text, name) => {
+  const numbered = flattenProductChoices([product("Lot de 20", "6120"), product("Savon", "20")]);
+  expect(choicesMeant(rankProductChoices([...choices, ...numbered], text), text)[0]?.name).toBe(name);
 });
 
 const lineOf = (quantity: string, unitCost: string) =>

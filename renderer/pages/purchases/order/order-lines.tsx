@@ -1,8 +1,9 @@
 import { ShoppingBasket } from "lucide-react";
-import { type Ref, useEffect, useRef } from "react";
+import { useEffect } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
+import { hasGoneOn } from "../../../shell/hands.ts";
 import {
   AmountInput,
   Badge,
@@ -10,6 +11,7 @@ import {
   type Column,
   DataTable,
   EmptyState,
+  focusField,
   ItemName,
   QuantityInput,
   Section,
@@ -20,32 +22,22 @@ import { lineQuantity, lineTotalCents, type OrderLine } from "./order-form.ts";
 import type { ProductChoice } from "./product-choices.ts";
 import { stockTone } from "./product-picker.tsx";
 
-/** Another object for each scan, also of the same article. */
-export interface ScannedChoice {
-  choice: ProductChoice;
-  /** Where its line takes the focus. */
-  column: string | undefined;
-}
-
 interface OrderLinesProps {
   lines: readonly OrderLine[];
-  /** The line of the last scan is brought into sight. */
-  scanned: ScannedChoice | undefined;
+  /** Its quantity takes the focus. Another object for each scan or choice, also of the same article. */
+  added: ProductChoice | undefined;
   onLines: (lines: readonly OrderLine[]) => void;
   onRemoved: () => void;
 }
 
-export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesProps) {
+export function OrderLines({ lines, added, onLines, onRemoved }: OrderLinesProps) {
   const { t } = useI18n();
   const taxesEnabled = useRuntimeSettings().settings?.taxesEnabled;
   const description = t("purchases.lines.description");
-  const scannedName = useRef<HTMLElement>(null);
   useEffect(() => {
-    const line = scanned && scannedName.current?.closest("tr");
-    line?.scrollIntoView({ block: "nearest" });
-    if (scanned?.column) line?.querySelector<HTMLElement>(`[data-column=${scanned.column}] input`)?.focus();
-  }, [scanned]);
-  const refOf = ({ key }: ProductChoice) => (key === scanned?.choice.key ? scannedName : undefined);
+    if (!added || hasGoneOn()) return;
+    for (const quantity of document.getElementsByName(added.key)) focusField(quantity);
+  }, [added]);
   const update = (changed: OrderLine) =>
     onLines(lines.map((line) => (line.choice === changed.choice ? changed : line)));
   function remove(removed: OrderLine) {
@@ -70,7 +62,7 @@ export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesPro
         <DataTable
           dense
           label={t("purchases.lines.title")}
-          columns={[...choiceColumns(t, refOf), ...entryColumns(t, update, remove)]}
+          columns={[...choiceColumns(t), ...entryColumns(t, update, remove)]}
           rows={lines}
           getRowKey={({ choice }) => choice.key}
         />
@@ -79,19 +71,12 @@ export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesPro
   );
 }
 
-const choiceColumns = (
-  t: Translate,
-  refOf: (choice: ProductChoice) => Ref<HTMLElement> | undefined,
-): Column<OrderLine>[] => [
+const choiceColumns = (t: Translate): Column<OrderLine>[] => [
   {
     key: "product",
     header: t("purchases.lines.product"),
     kind: "name",
-    render: ({ choice }) => (
-      <b ref={refOf(choice)} title={choice.name}>
-        {choice.productName}
-      </b>
-    ),
+    render: ({ choice }) => <b title={choice.name}>{choice.productName}</b>,
     below: { render: ({ choice }) => choice.variantId && <ItemName>{choice.name}</ItemName> },
   },
   {
@@ -127,6 +112,7 @@ const entryColumns = (
     render: (line) => (
       <QuantityInput
         size="sm"
+        name={line.choice.key}
         aria-label={t("purchases.lines.orderedQuantityAria", { product: line.choice.name })}
         invalid={lineQuantity(line) === 0}
         value={line.quantity}

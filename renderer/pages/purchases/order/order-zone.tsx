@@ -12,7 +12,6 @@ import {
   cssVariables,
   Field,
   NotAllowed,
-  ReferenceField,
   Section,
   Sections,
   submitOnly,
@@ -21,7 +20,6 @@ import {
 import { goToNextField } from "../../../shell/next-field.ts";
 import { service } from "../../../shell/service.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
-import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import type { SupplierDetail } from "../../catalog/records.ts";
 import type { Purchase } from "../purchase-rules.ts";
 import { ZoneHead } from "../purchases-head.tsx";
@@ -34,7 +32,7 @@ import {
   orderProblem,
   withChoice,
 } from "./order-form.ts";
-import { OrderLines, type ScannedChoice } from "./order-lines.tsx";
+import { OrderLines } from "./order-lines.tsx";
 import { OrderSummary } from "./order-summary.tsx";
 import type { ProductChoice } from "./product-choices.ts";
 import { ProductPicker, type ProductPickerHandle } from "./product-picker.tsx";
@@ -62,7 +60,7 @@ export function OrderZone(props: OrderZoneProps) {
   useFormFocus(formElement, suppliers.length > 0 ? 1 : 0);
   const picker = useRef<ProductPickerHandle>(null);
   const [timesCleared, setTimesCleared] = useState(0);
-  const [scanned, setScanned] = useState<ScannedChoice>();
+  const [added, setAdded] = useState<ProductChoice>();
   const change = (changed: Partial<OrderForm>) => setForm((now) => ({ ...now, ...changed }));
   const supplier = suppliers.find(({ id }) => id === form.supplierId);
   const isValid = seesCost && orderProblem(form) === null;
@@ -71,16 +69,9 @@ export function OrderZone(props: OrderZoneProps) {
     const unclear = t("purchases.validation.unclearQuantity", { product: choice.name });
     report(withChoice(form.lines, choice) ? null : new TranslatedError(unclear));
     setForm((now) => ({ ...now, lines: withChoice(now.lines, choice) ?? now.lines }));
+    setAdded({ ...choice });
   }
-  function scan(choice: ProductChoice, column?: string) {
-    add(choice);
-    setScanned({ choice, column });
-  }
-  /** Only a finger on the field brings up the touch keyboard: the next article may as well be scanned. */
-  function goToProducts() {
-    picker.current?.focus();
-    emitWindowEvent(closeTouchKeyboardEvent);
-  }
+  const goToProducts = () => picker.current?.focus();
   function clear() {
     setForm(emptyOrder);
     setTimesCleared((count) => count + 1);
@@ -89,7 +80,7 @@ export function OrderZone(props: OrderZoneProps) {
   async function clearWhenMeant() {
     if (isBegun(form) && !(await ask(unsavedChangesQuestion(t)))) return;
     clear();
-    picker.current?.focus();
+    goToProducts();
   }
   async function send() {
     const order = await service.purchases.create({ token, purchase: orderPayload(form, t) });
@@ -118,7 +109,7 @@ export function OrderZone(props: OrderZoneProps) {
           style={cssVariables({ aside: "300px" })}
           noValidate
           // Enter would create the order, which can't be changed any more, after its first price.
-          onKeyDown={(event) => goToNextField(event, () => picker.current?.focus())}
+          onKeyDown={(event) => goToNextField(event, goToProducts)}
           onSubmit={submitOnly(() => isValid && onSubmit(send))}
         >
           <Card flush {...card}>
@@ -133,12 +124,12 @@ export function OrderZone(props: OrderZoneProps) {
               />
               <InvoiceFields form={form} onChange={change} />
             </Sections>
-            <ProductPicker ref={picker} choices={productChoices} onAdd={add} onScan={scan} report={report} />
+            <ProductPicker ref={picker} choices={productChoices} onAdd={add} report={report} />
             <OrderLines
               lines={form.lines}
-              scanned={scanned}
+              added={added}
               onLines={(lines) => change({ lines })}
-              onRemoved={() => picker.current?.focus()}
+              onRemoved={goToProducts}
             />
           </Card>
           <OrderSummary
@@ -167,7 +158,7 @@ function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed
   return (
     <Section heading={t("purchases.form.title")} description={t("purchases.form.description")}>
       <div className="form-grid two">
-        <ReferenceField label={t("purchases.form.invoiceReference")} {...field("invoiceReference")} />
+        <Field label={t("purchases.form.invoiceReference")} maxLength={120} {...field("invoiceReference")} />
         {(["globalTaxes", "relatedFees"] as const).map((name) => {
           const label = t(`purchases.form.${name}`);
           const invalid = t("validation.invalidMoney", { field: label });

@@ -88,3 +88,9 @@ function scoreFor(text: string, meant: readonly ProductChoice[]): (choice: Produ
 /** What this code can mean. Variants without a code of their own share that of their product. */
 export const choicesWithCode = (choices: readonly ProductChoice[], text: string): ProductChoice[] =>
   findByCode(choices, text, codesOf).found;
+
+/** What Enter chooses: the best result. A number only means the article that has it as its whole code. */
+export function choicesMeant(results: readonly ProductChoice[], text: string): ProductChoice[] {
+  const withCode = choicesWithCode(results, text);
+  return withCode.length > 0 || !/\p{L}/u.test(text) ? withCode : results.slice(0, 1);
+}

@@ -21,11 +21,15 @@ import {
 } from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { statusTone } from "../../../shell/statuses.ts";
-import { choicesWithCode, type ProductChoice } from "./product-choices.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
+import { choicesMeant, choicesWithCode, type ProductChoice } from "./product-choices.ts";
 import { useProductSearch } from "./use-product-search.ts";
 
 export interface ProductPickerHandle {
-  /** Readies the field for the next scan, without covering the lines with results. */
+  /**
+   * Readies the field for the next article, without covering the lines with results. Only a finger on it brings up the
+   * touch keyboard: the article may as well be scanned.
+   */
   focus: () => void;
   clear: () => void;
 }
@@ -34,8 +38,6 @@ interface ProductPickerProps {
   ref: Ref<ProductPickerHandle>;
   choices: readonly ProductChoice[];
   onAdd: (choice: ProductChoice) => void;
-  /** The same for a scan. What is typed next belongs into this column of its line, if one is given. */
-  onScan: (choice: ProductChoice, column?: string) => void;
   report: (error: unknown) => void;
 }
 
@@ -43,7 +45,7 @@ export const stockTone = ({ stockQuantity, lowStockThreshold }: ProductChoice) =
   statusTone("stock", getStockStatus(stockQuantity, lowStockThreshold));
 
 /** Adds products to the order by scanner, keys or finger. */
-export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPickerProps) {
+export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProps) {
   const { t } = useI18n();
   const readsProducts = useAuth().can("products.read");
   const box = useRef<HTMLInputElement>(null);
@@ -53,6 +55,7 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
   function focus() {
     box.current?.focus({ preventScroll: true });
     setOpen(false);
+    emitWindowEvent(closeTouchKeyboardEvent);
   }
   function clear() {
     search.type("");
@@ -64,13 +67,9 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
     search.type(text);
     setOpen(true);
   }
-  function readyForNext() {
-    clear();
-    focus();
-  }
   function add(choice: ProductChoice) {
     onAdd(choice);
-    readyForNext();
+    clear();
   }
 
   /** Variants may share the code of their product. Then one of them has to be chosen from the results. */
@@ -84,29 +83,21 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
   }
 
   /** A scanner's Enter comes before the search has answered. The next scan may even arrive before that answer. */
-  async function addBestResult(text: string) {
-    box.current?.select();
+  async function addMeant(text: string, choicesOf: typeof choicesMeant) {
     const found = await search.find(text.trim());
     assertOneArticle(found, text);
-    const [best] = found;
-    if (!best) throw new TranslatedError(t("purchases.validation.productNotFound"));
-    onScan(best);
+    const [meant] = choicesOf(found, text);
+    const reason = found.length > 0 ? "codeNotFound" : "productNotFound";
+    if (!meant) throw new TranslatedError(t(`purchases.validation.${reason}`));
+    onAdd(meant);
     if (box.current?.value === text) clear();
   }
-
-  /** The next article may be scanned while the quantity or the price of the last one has the focus. */
-  async function addScanned(code: string) {
-    const column = document.activeElement?.closest("td")?.dataset.column;
+  useStrayScan((code) => {
     // What is typed before the answer must not count for the last article.
-    if (column) readyForNext();
-    const found = await search.find(code);
-    assertOneArticle(found, code);
-    const [match] = choicesWithCode(found, code);
-    if (!match) throw new TranslatedError(t("purchases.validation.productNotFound"));
-    const isWaiting = document.activeElement === box.current && box.current?.value === "";
-    onScan(match, isWaiting ? column : undefined);
-  }
-  useStrayScan((code) => void addScanned(code).catch(report));
+    clear();
+    focus();
+    addMeant(code, choicesWithCode).catch(report);
+  });
 
   function takeKey(event: KeyboardEvent) {
     if (event.key === "Escape") return clear();
@@ -116,7 +107,10 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
     setOpen(true);
     if (event.key === "ArrowDown") return search.move(1);
     if (search.highlighted) add(search.highlighted);
-    else if (search.text.trim()) addBestResult(search.text).catch(report);
+    else if (search.text.trim()) {
+      box.current?.select();
+      addMeant(search.text, choicesMeant).catch(report);
+    }
   }
 
   return (
@@ -154,7 +148,7 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
               title={t("purchases.products.clearSearchAria")}
               hidden={search.text === ""}
               onClick={() => {
-                focus();
+                box.current?.focus();
                 type("");
               }}
             />

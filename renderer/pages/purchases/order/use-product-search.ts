@@ -3,7 +3,7 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useReportedError } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { service } from "../../../shell/service.ts";
-import { choicesWithCode, flattenProductChoices, type ProductChoice, rankProductChoices } from "./product-choices.ts";
+import { choicesMeant, flattenProductChoices, type ProductChoice, rankProductChoices } from "./product-choices.ts";
 
 const typingRestMs = 160;
 
@@ -28,8 +28,8 @@ export function useProductSearch(choices: readonly ProductChoice[], report: (err
   const results = (term && data?.results) || rankProductChoices(choices, "");
   // Nothing is added for an empty text, nor the best result of an earlier one for a code that was just scanned.
   const isAnswered = term !== "" && data?.term === term;
-  const isShared = choicesWithCode(results, term).length > 1;
-  const best = isAnswered && !isShared ? results[0] : undefined;
+  const meant = isAnswered ? choicesMeant(results, term) : [];
+  const best = meant.length === 1 ? meant[0] : undefined;
   const highlighted = results.find(({ key }) => key === pointedKey) ?? best;
 
   return {
