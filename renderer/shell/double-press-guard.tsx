@@ -4,8 +4,9 @@ import { controlOf } from "./kit/actions/every-finger.tsx";
 /**
  * The service often answers between the two taps of a double tap, and the touch keyboard moves the page for its field.
  * The second tap would then repeat the work, or hit whatever has taken the place: "Valider" under "Réceptionner", the
- * next field or a key under the field, the backdrop of a dialog that has just opened. Such a tap is dropped. What stays
- * in its place and starts no work, such as "+", takes every tap.
+ * next field or a key under the field, the backdrop of a dialog that has just opened. It would also close what the first
+ * tap has opened. Such a tap is dropped. What stays in its place and neither starts work nor opens anything, such as "+",
+ * takes every tap.
  */
 export function DoublePressGuard() {
   useEffect(guardDoublePresses, []);
@@ -105,8 +106,8 @@ function isTooSoon(press: Press, { clientX, clientY, timeStamp }: MouseEvent): b
 }
 
 function canRepeat(press: Press): boolean {
-  const startsWork = press.aimedAt.hasAttribute("aria-busy");
-  return isStillThere(press) && !startsWork;
+  const startsOrOpens = press.aimedAt.matches("[aria-busy], [aria-expanded]");
+  return isStillThere(press) && !startsOrOpens;
 }
 
 const isStillThere = ({ aimedAt, x, y }: Press) => aimedAt.contains(document.elementFromPoint(x, y));

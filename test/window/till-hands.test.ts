@@ -121,7 +121,7 @@ test.each([{ width: 1024, height: 600 }, { width: 1180, height: 760 }, tillSize,
     await pressInTurn(button("OK"), exactly(), received(), toPay(), toNext());
 
     await scanAll("RIZ");
-    await tool("Client").click();
+    await tool("Client").dblclick();
     await field("Recherche clients").fill("Mireille");
     await pressInTurn(
       button(/Mireille/),

@@ -52,6 +52,7 @@ function Toolbar() {
           icon={icon}
           title={t(`sales.posUi.quick.${action}`)}
           aria-pressed={quickAction === action}
+          aria-expanded={quickAction === action}
           onClick={() => till.set({ quickAction: quickAction === action ? null : action })}
         >
           {t(`sales.posUi.quick.${action}`)}
