@@ -77,6 +77,8 @@ test("by touch alone: opens the day, picks tiles and a service, edits a line and
   await teaTile.tap();
   await teaTile.tap();
   expect(await teaTile.isDisabled()).toBe(true);
+  await teaTile.tap({ force: true });
+  await waitForToast("Thé : 2 en stock.");
   await button(/Riz/, dialog("Cartes produits")).tap();
   await button("Fermer").tap();
   await button("Ajouter un service").tap();
@@ -275,6 +277,8 @@ test("by keyboard alone: F9 leads to the means of payment, and the choice of a c
   await press("F9");
   await waitForToast("Scannez un article pour démarrer");
   await scanAll("RIZ");
+  await press("F3");
+  await dialog("Cartes produits").waitFor();
   await press("F9");
   await scan("RIZ");
   await expectAmount("Total", 2000);

@@ -106,6 +106,9 @@ test("a code that can't be sold says why, and does not hold up those behind it",
   await button("Cartes produits").click();
   await button(/Huile/, dialog("Cartes produits")).waitFor();
   expect(await searchField(dialog("Cartes produits")).inputValue()).toBe("");
+  await searchField().fill("RIZ");
+  await searchField().press("Enter");
+  await expectTicket("2 Sel", "3 Riz", "2 Huile");
 
   await waitForText(/^SUCRE, Sel, INCONNU, PERDU$/);
   getDatabaseClient().update("Product", { name: "Sucre" }, { active: true });

@@ -1,3 +1,4 @@
+import { flushSync } from "react-dom";
 import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../../shell/window-events.ts";
 import { openProductCatalog } from "./catalog/catalog-actions.ts";
@@ -6,7 +7,7 @@ import { canPay, nothingDueText } from "./payment/gates.ts";
 import { openReturnFlow } from "./recovery/suspension-actions.ts";
 import { focusScanField, watchOpenings } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
-import { type Till, until } from "./store/till.ts";
+import { closeDialog, type Till, until } from "./store/till.ts";
 import { useTill } from "./store/use-till.ts";
 
 const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
@@ -35,7 +36,10 @@ async function goOnToPay(till: Till): Promise<void> {
   document.querySelector<HTMLElement>(next)?.focus();
 }
 
-/** They work from any field, also one that the touch keyboard serves, but never behind a dialog or a panel. */
+/**
+ * They work from any field, also one that the touch keyboard serves, and from the product cards, which they close, but never
+ * behind another dialog or a panel.
+ */
 export function useShortcuts(): void {
   const till = useTill();
   useWindowEvent("keydown", (event) => {
@@ -44,7 +48,10 @@ export function useShortcuts(): void {
     if (!shortcut || !state.settings.peripheralConfig.keyboard.shortcutsEnabled) return;
     // The browser has its own ideas for these keys, such as its search bar.
     event.preventDefault();
-    if (event.repeat || isScannerBlocked(state) || document.querySelector("[role=dialog]:not(.keyboard)")) return;
+    if (event.repeat || isScannerBlocked(state)) return;
+    // The cards give the focus back before the shortcut moves it.
+    flushSync(() => closeDialog(till));
+    if (document.querySelector("[role=dialog]:not(.keyboard)")) return;
     // The keys would cover what the shortcut leads to.
     emitWindowEvent(closeTouchKeyboardEvent);
     shortcut(till);

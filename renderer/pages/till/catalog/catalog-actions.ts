@@ -30,6 +30,13 @@ const tileSearch = (state: TillState) => ({
   categoryId: tileCategoryId(state),
 });
 
+/** Whether the scan field would sell or apply this text at once. Whatever is refused there is searched here. */
+export const isWholeCode = ({ service, token }: Till, query: string): Promise<boolean> =>
+  service.products.resolveScan({ token, query }).then(
+    ({ exactMatch, isPromotionCode = false }) => exactMatch !== null || isPromotionCode,
+    () => false,
+  );
+
 /** Reads the products, the categories and the cash day. Fails without products. */
 export async function readCatalog(till: Till) {
   const { service, token } = till;

@@ -2,6 +2,7 @@ import { PackageSearch, X } from "lucide-react";
 import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
+import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useDialogFocus } from "../../../shell/hooks/use-dialog-focus.ts";
 import { useInterval } from "../../../shell/hooks/use-interval.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -17,10 +18,11 @@ import {
   useLayer,
 } from "../../../shell/kit/index.ts";
 import { isVariantFound } from "../../catalog/variant-search.ts";
-import { closeDialog, showDialogFailure } from "../store/till.ts";
+import { submitScannerValue } from "../scanner/scan-actions.ts";
+import { closeDialog, lookUp, showDialogFailure } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { flattenProducts, type Sellable } from "../ticket/sellable.ts";
-import { listAndCountProducts, tileCategoryId } from "./catalog-actions.ts";
+import { isWholeCode, listAndCountProducts, tileCategoryId } from "./catalog-actions.ts";
 import { ProductTile } from "./product-tile.tsx";
 import { emptyPrices, fetchTilePromotions, type TilePromotions } from "./tile-promotions.ts";
 import styles from "./tiles.module.css";
@@ -47,6 +49,17 @@ export function CatalogSheet() {
   const sheet = useRef<HTMLElement>(null);
   const enterTiles = useWayToTiles(sheet, search.isAnswered);
   const keepTabInside = useDialogFocus(sheet);
+  const [, whileEntering] = useBusy();
+  /** Sells a whole code, as the scan field does. Any other text leads to the tiles that it finds. */
+  async function enter() {
+    if (await isWholeCode(till, query)) {
+      submitScannerValue(till, query);
+      if (till.get().catalogQuery === query) search.type("");
+    } else {
+      void search.reload();
+      enterTiles();
+    }
+  }
   const close = () => closeDialog(till);
   useLayer("page", true, close);
 
@@ -85,8 +98,9 @@ export function CatalogSheet() {
           onKeyDown={(event) => {
             if (event.key !== "Enter") return;
             event.preventDefault();
-            void search.reload();
-            enterTiles();
+            // What is typed next takes its place, even before it is looked up.
+            event.currentTarget.select();
+            void whileEntering(() => lookUp(till, enter));
           }}
         />
         <Button variant="secondary">{t("common.actions.filter")}</Button>
@@ -152,7 +166,7 @@ function useWayToTiles(sheet: RefObject<HTMLElement | null>, isAnswered: boolean
     if (!isWanted || !isAnswered) return;
     setWanted(false);
     // Later: the answer is drawn after this.
-    setTimeout(() => sheet.current?.querySelector<HTMLElement>("[data-tiles] button:enabled")?.focus());
+    setTimeout(() => sheet.current?.querySelector<HTMLElement>("[data-tiles] button")?.focus());
   }, [sheet, isWanted, isAnswered]);
   return () => setWanted(true);
 }

@@ -35,7 +35,8 @@ export const ProductTile = memo(function ProductTile({
       type="button"
       className={classNames(styles.tile, isAdded && styles.added)}
       data-counts-presses
-      disabled={isAtLimit}
+      // It still takes the press, and says why nothing is added.
+      aria-disabled={isAtLimit}
       title={isAtLimit ? t("sales.stockLimitReached", { count: available }) : undefined}
       onClick={() => addSellable(till, sellable)}
     >
