@@ -319,7 +319,7 @@ test("a customer with discounts and a code pays by points, credit, mobile money 
   await tool("Remises & promos").click();
   await field("Remise globale").fill("10");
   await button("Remise en pourcentage").click();
-  await field("Remise globale").press("Enter");
+  await press("Enter");
   await expectAmount("Total", 2700);
   for (const code of ["INCONNU", coupon]) {
     await tool("Remises & promos").click();

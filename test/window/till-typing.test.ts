@@ -1,5 +1,6 @@
 // What a cashier has typed, given up or scanned at an unusual moment, and what becomes of it on the ticket.
 import { expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { configurePeripherals } from "../fixtures/printers.ts";
@@ -250,6 +251,7 @@ test("a coupon counts that is scanned before its article, or with the scanner sw
 });
 
 test("the exact amount is the total at its press, whatever is scanned or taken off after it", async () => {
+  getDatabaseClient().update("CompanySettings", {}, { paymentQuickAmountsCents: "[500000]" });
   await openTill();
   await scanAll("RIZ", "HUILE");
   await expectAmount("Total", 1500);
@@ -278,6 +280,12 @@ test("the exact amount is the total at its press, whatever is scanned or taken o
   await expectAmount("Total", 1500);
   await button("Confirmer le montant reçu").click();
   await button(/^Confirmer le retrait de MTN MoMo 1.000/).waitFor();
+
+  // A larger note was given in the place of the exact amount.
+  await button("Cash").click();
+  await button("Montant exact").click();
+  await button(/^Ajouter 5.000/).click();
+  expect(await field("Montant reçu").inputValue()).toMatch(/^5.000$/);
 });
 
 test("a ticket that was left right after Pay has its last article, and a begun discount keeps none from coming back", async () => {

@@ -86,7 +86,10 @@ export function AmountKeypadField({ label, amount, onAmount, onExact, dueCents, 
   function add(cents: number) {
     const { value } = readAmount(text, { empty: 0 });
     // A text that can't be read stays with its error.
-    if (value !== null) write(() => onAmount(entryTextOf(value + cents, currency)));
+    if (value === null) return;
+    // One note that covers the exact amount was given in its place, not on top of it.
+    const coversExact = typeof amount !== "string" && cents >= value;
+    write(() => onAmount(entryTextOf(coversExact ? cents : value + cents, currency)));
   }
   function quickKey(cents: number) {
     const name = t("sales.posUi.methodPanel.addAmount", { amount: amountText(cents) });

@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { currencySign } from "../../../shell/format.ts";
 import { Input, Segmented } from "../../../shell/kit/index.ts";
@@ -14,12 +15,18 @@ interface DiscountInputProps {
   autoFocus?: boolean;
 }
 
-/** A discount's text and whether it is an amount or a percentage. */
+/** A discount's text and whether it is an amount or a percentage. Whoever has chosen one of them types the number next. */
 export function DiscountInput({ id, discount, onChange, labels, invalid, disabled, autoFocus }: DiscountInputProps) {
   const currency = useCurrency();
+  const field = useRef<HTMLInputElement>(null);
+  function choose(mode: Discount["mode"]) {
+    onChange({ ...discount, mode });
+    field.current?.focus({ preventScroll: true });
+  }
   return (
     <>
       <Input
+        ref={field}
         id={id}
         keyboard="numeric"
         selectsOnEntry
@@ -41,7 +48,7 @@ export function DiscountInput({ id, discount, onChange, labels, invalid, disable
         ]}
         disabled={disabled}
         value={discount.mode}
-        onValue={(mode) => onChange({ ...discount, mode })}
+        onValue={choose}
       />
     </>
   );
