@@ -4,9 +4,12 @@ import { hasBegunSince } from "./hands.ts";
 import { replaceSelection } from "./touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "./window-events.ts";
 
-/** The search of the topmost dialog or else of the page. At the till it is the scan field, elsewhere the nearest one. */
+/**
+ * The search of the topmost dialog or else of the page. At the till it is the scan field, elsewhere the nearest one. A dialog
+ * with `data-gives-way` doesn't count: it closes itself once the page's search has the focus.
+ */
 function searchNear(element: Element): HTMLInputElement | null {
-  const dialogs = document.querySelectorAll("[role=dialog]:not(.keyboard, [inert] *)");
+  const dialogs = document.querySelectorAll("[role=dialog]:not(.keyboard, [data-gives-way], [inert] *)");
   const top = [...dialogs].at(-1) ?? document.body;
   const scanField = top.querySelector<HTMLInputElement>("[data-pos-scanner-input]");
   if (scanField) return scanField;

@@ -304,6 +304,8 @@ test("by keyboard alone: F9 leads to the means of payment, and the choice of a c
   await press("F9");
   await completedSale().waitFor();
   expect(lastSale()).toMatchObject({ customerId, payments: [{ method: "CUSTOMER_CREDIT", amountCents: 200_000 }] });
+  await type("HUILE\n");
+  await expectTicket("1 Huile");
 });
 
 test("a customer with discounts and a code pays by points, credit, mobile money and cash", async () => {

@@ -114,9 +114,10 @@ export async function acknowledgeCompletedRecovery(till: Till): Promise<void> {
   const record = activeRecovery(till.get())?.record;
   if (record?.state !== "COMPLETED") return;
   await runRecoveryAction(till, async () => {
-    await till.service.recovery.acknowledgeCompleted({ token: till.token, input: revisionOf(record) });
-    // After a lost reply the sold ticket is still on the screen, and would be saved as a new one.
+    // After a lost reply the sold ticket is still on the screen, and would be saved as a new one. It goes first: the next
+    // customer's code may be typed already while the service answers.
     resetTicketState(till);
+    await till.service.recovery.acknowledgeCompleted({ token: till.token, input: revisionOf(record) });
     till.set({ receiptError: null });
     await reloadAfterRemoval(till);
   });

@@ -3,11 +3,13 @@ import { creditCents, paidCents } from "../../../../shared/sales/payments.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { dateTime } from "../../../shell/format.ts";
+import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
 import { Button, ErrorLine, Ledger, LedgerLine, Modal, Money, Sign } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { PaymentMethodIcon } from "../payment/method-icon.tsx";
 import { paymentBreakdown, recordedChangeCents } from "../payment/payments.ts";
 import { useFocusWhenEnabled } from "../recovery/use-focus-when-enabled.ts";
+import { scanField } from "../scanner/scanner-focus.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
@@ -25,11 +27,14 @@ export function CompletedSale({ candidate: { sale, record } }: { candidate: Reco
   const isWaiting = state.busy !== null;
   const newSale = useFocusWhenEnabled(!isWaiting && !state.isPrinting);
   const acknowledge = () => acknowledgeCompletedRecovery(till);
+  // What is typed here is the next customer's first article.
+  useWindowEvent("focusin", ({ target }) => target === scanField() && acknowledge());
   const secondary = { type: "button", variant: "secondary" } as const;
 
   return (
     <Modal
       open
+      data-gives-way
       title={t("sales.posUi.recovery.completedTitle")}
       closeLabel={t("sales.posUi.recovery.newSale")}
       closeDisabled={isWaiting}
