@@ -16,6 +16,9 @@ beforeAll(async () => {
     own: ["TV-MAIN-R1-20250314-000003"],
     joined: ["TV-MAIN-R1-20250314-000003-1A2B3C4D"],
     third: ["TV-MAIN-R1-20250315-000007", "TX884213", "TX884213"],
+    // Each till numbers its own sales of a day.
+    atFirstTill: ["TV-MAIN-R1-20250314-000001"],
+    atSecondTill: ["TV-MAIN-R2-20250314-000001"],
   };
   for (const [id, [reference, ...paymentReferences]] of Object.entries(sales)) {
     const { userId } = insertSale({ id, reference, createdAt: new Date(2025, 2, 14, 18) });
@@ -56,6 +59,7 @@ test.each([
 test.each([
   ["TV-MAIN-R1-20250314-000003", ["own", "joined"]],
   ["20250314-000003", ["own", "joined"]],
+  ["20250314-000001", ["atFirstTill", "atSecondTill"]],
   ["TV-MAIN-R1-20250314-000003-1A2B3C4D", []],
   ["TV-MAIN-R1-20250314-000042", []],
 ])("of all sales with the number %j, the cashier chooses among %j", async (query, saleIds) => {

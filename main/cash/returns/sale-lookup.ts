@@ -14,8 +14,8 @@ import {
 import type * as saleReferences from "./sale-references.ts";
 import {
   findNamesakeIds,
-  findSaleIdByDayAndNumber,
   findSaleIdByExactReference,
+  findSaleIdsByDayAndNumber,
   normalizeSearchCandidates,
 } from "./sale-references.ts";
 
@@ -38,18 +38,26 @@ export async function searchSaleForReturn(
 ): Promise<FoundSale | null> {
   const { storeId } = requireAuth(token, "returns.create");
   const candidates = normalizeSearchCandidates(searchSchema.parse(input).query);
-  const saleId =
-    findSaleIdByExactReference(storeId, candidates) ??
-    findSaleIdByDayAndNumber(storeId, candidates) ??
-    (await findOnlyPartialMatch(storeId, candidates));
-  if (!saleId) return null;
-  const sale = loadSaleWithReturns(storeId, saleId);
+  const found = (await findSaleIds(storeId, candidates)).map((id) => loadSaleWithReturns(storeId, id));
+  const sales = found.flatMap((sale) => [sale, ...namesakesOf(storeId, sale, candidates)]);
+  const [sale, another] = sales;
+  if (!sale) return null;
+  if (!another) assertNotCancelled(sale);
+  return { ...mapSaleForReturn(sale), sameNumber: another ? sales.map(mapNumberedSale) : [] };
+}
+
+async function findSaleIds(storeId: string, candidates: string[]): Promise<string[]> {
+  const exact = findSaleIdByExactReference(storeId, candidates);
+  if (exact) return [exact];
+  const numbered = findSaleIdsByDayAndNumber(storeId, candidates);
+  return numbered.length > 0 ? numbered : findOnlyPartialMatch(storeId, candidates);
+}
+
+function namesakesOf(storeId: string, { reference }: ReturnableSale, candidates: string[]): ReturnableSale[] {
   // A payment's reference names one sale alone.
-  const isFoundByNumber = candidates.some((candidate) => sale.reference.includes(candidate));
-  const namesakes = isFoundByNumber ? findNamesakeIds(storeId, sale.reference) : [];
-  if (namesakes.length === 0) assertNotCancelled(sale);
-  const sameNumber = [sale, ...namesakes.map((id) => loadSaleWithReturns(storeId, id))];
-  return { ...mapSaleForReturn(sale), sameNumber: namesakes.length > 0 ? sameNumber.map(mapNumberedSale) : [] };
+  const isFoundByNumber = candidates.some((candidate) => reference.includes(candidate));
+  const ids = isFoundByNumber ? findNamesakeIds(storeId, reference) : [];
+  return ids.map((id) => loadSaleWithReturns(storeId, id));
 }
 
 const mapNumberedSale = (sale: ReturnableSale): NumberedSale => ({
@@ -57,10 +65,10 @@ const mapNumberedSale = (sale: ReturnableSale): NumberedSale => ({
   isCancelled: sale.status === "CANCELLED",
 });
 
-async function findOnlyPartialMatch(storeId: string, candidates: string[]): Promise<string | null> {
-  const [saleId = null, another] = await referencesInWorker.findSaleIdsByPartOfReference(storeId, candidates);
-  if (another) {
+async function findOnlyPartialMatch(storeId: string, candidates: string[]): Promise<string[]> {
+  const saleIds = await referencesInWorker.findSaleIdsByPartOfReference(storeId, candidates);
+  if (saleIds.length > 1) {
     throw new AppError("SALE_QUERY_AMBIGUOUS", "Plusieurs ventes correspondent. Utilisez le numéro exact de facture.");
   }
-  return saleId;
+  return saleIds;
 }

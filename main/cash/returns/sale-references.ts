@@ -30,20 +30,21 @@ export function findSaleIdByExactReference(storeId: string, candidates: readonly
 }
 
 /**
- * The only sale with this day and number, the end of a reference. This reads the sales of that day alone, and not the
- * references of all years.
+ * The sales with this day and number, the end of a reference: each till numbers its own. This reads the sales of that day
+ * alone, and not the references of all years.
  */
-export function findSaleIdByDayAndNumber(storeId: string, candidates: readonly string[]): string | null {
+export function findSaleIdsByDayAndNumber(storeId: string, candidates: readonly string[]): string[] {
   for (const candidate of candidates) {
     const [, year, month, date] = /^(\d{4})(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])-\d{6}$/.exec(candidate) ?? [];
     if (!year) continue;
     const day = `${year}-${month}-${date}`;
-    const [sale, another] = firstTwo(sql`SELECT s.id FROM Sale s INDEXED BY Sale_storeId_createdAt_idx
+    const sales = idsOf(sql`SELECT s.id FROM Sale s INDEXED BY Sale_storeId_createdAt_idx
       WHERE s.storeId = ${storeId} AND s.createdAt BETWEEN ${startOfDay(day)} AND ${endOfDay(day)}
-        AND s.reference LIKE ${`%-${candidate}`}`);
-    if (sale && !another) return sale;
+        AND s.reference LIKE ${`%-${candidate}`}
+      ORDER BY s.createdAt`);
+    if (sales.length > 0) return sales;
   }
-  return null;
+  return [];
 }
 
 /**
@@ -84,7 +85,9 @@ const salesByPaymentReference = (storeId: string, tests: readonly Sql[]) =>
 const anyOf = (column: Sql, tests: readonly Sql[]): Sql =>
   tests.map((test) => sql`${column} ${test}`).reduce((all, next) => sql`${all} OR ${next}`);
 
-const firstTwo = (statement: Sql): string[] =>
+const firstTwo = (statement: Sql): string[] => idsOf(sql`${statement} LIMIT 2`);
+
+const idsOf = (statement: Sql): string[] =>
   getDatabaseClient()
-    .query<{ id: string }>(sql`${statement} LIMIT 2`)
+    .query<{ id: string }>(statement)
     .map(({ id }) => id);

@@ -53,7 +53,7 @@ export function InvoiceStep({ flow: { sale, saleSearch } }: { flow: ReturnFlow }
   );
 }
 
-/** Two shops that sold before they joined have given out the same numbers. */
+/** Each till numbers its own sales of a day, and so did each of two shops that sold before they joined. */
 function SaleChoice({ sales, onChoose }: { sales: readonly NumberedSale[]; onChoose: (sale: SaleForReturn) => void }) {
   const { t } = useI18n();
   const columns: Column<NumberedSale>[] = [
@@ -70,8 +70,9 @@ function SaleChoice({ sales, onChoose }: { sales: readonly NumberedSale[]; onCho
       render: ({ items }) =>
         items.map(({ quantitySold, productName }) => `${quantitySold} × ${productName}`).join(", "),
       below: {
-        header: t("returns.columns.client"),
-        render: ({ customer }) => customer?.name ?? t("returns.detail.counterCustomer"),
+        header: `${t("returns.steps.saleNumber")} · ${t("returns.columns.client")}`,
+        render: ({ saleNumber, customer }) =>
+          `${saleNumber} · ${customer?.name ?? t("returns.detail.counterCustomer")}`,
       },
     },
     {
