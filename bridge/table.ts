@@ -265,6 +265,7 @@ export const table = {
     exportAuditCsv: request("cloudApi:exportAuditCsv", ["token", rest]),
     syncNow: request("cloudApi:syncNow", ["token"]),
     getNewsRevision: request("cloudApi:getNewsRevision", "nothing"),
+    askForNews: request("cloudApi:askForNews", "nothing"),
   },
   printer: {
     list: request("printer:list", ["token"]),

@@ -1,8 +1,9 @@
 import type { Operations } from "../../bridge/types.ts";
-import { getNewsRevision } from "./news.ts";
+import { askForNews, getNewsRevision } from "./news.ts";
 import { syncNow } from "./run/sync-run.ts";
 
 export const channels = {
   "cloudApi:syncNow": syncNow,
   "cloudApi:getNewsRevision": getNewsRevision,
+  "cloudApi:askForNews": askForNews,
 } satisfies Operations;

@@ -7,6 +7,7 @@ import { insertOutboxRow } from "../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../test/shop.ts";
 import { now } from "../runtime/clock.ts";
 import { ensureLocalSettings, updateLocalSettings } from "./connection/settings.ts";
+import { askForNews } from "./news.ts";
 import { probeScheduledCloudSync } from "./run/probe.ts";
 import { syncNowFromScheduler } from "./run/sync-run.ts";
 import {
@@ -56,9 +57,9 @@ async function tick() {
   armed = null;
   due?.fire();
   await waitForCloudSyncRun();
-  const asked = new Set(cloud.calls.splice(0).map(({ path }) => path.slice("/sync/".length)));
-  return { asked: [...asked].join(" "), next: nextInSeconds() };
+  return { asked: askedSince(), next: nextInSeconds() };
 }
+const askedSince = () => [...new Set(cloud.calls.splice(0).map(({ path }) => path.slice("/sync/".length)))].join(" ");
 const nextInSeconds = () => armed && armed.delayMs / 1000;
 
 test("an idle till asks once per heartbeat, and a change is sent at the next tick", async () => {
@@ -78,6 +79,16 @@ test("an idle till asks once per heartbeat, and a change is sent at the next tic
     { asked: "events ack push", next: 5 },
     { asked: "", next: 5 },
   ]);
+});
+
+test("whoever needs the news now gets them between two heartbeats, unless the till asks for none by itself", async () => {
+  await restartCloudSyncScheduler();
+  await tick();
+  await Promise.all([askForNews(), askForNews()]);
+  expect([askedSince(), nextInSeconds()]).toEqual(["head", 5]);
+  updateLocalSettings({ autoSyncEnabled: false });
+  await askForNews();
+  expect(askedSince()).toBe("");
 });
 
 test("failures slow the ticks down to the heartbeat, until the cloud takes something again", async () => {

@@ -2,6 +2,7 @@
 import { now } from "../runtime/clock.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { ensureLocalSettings, heartbeatMsOf } from "./connection/settings.ts";
+import { fetchNewsWith } from "./news.ts";
 import { watchLocalChanges } from "./outgoing/marks.ts";
 import { probeScheduledCloudSync } from "./run/probe.ts";
 import { waitForFreeSingleFlight } from "./run/single-flight.ts";
@@ -35,6 +36,7 @@ export async function waitForCloudSyncRun(): Promise<void> {
 export async function restartCloudSyncScheduler(): Promise<void> {
   stopCloudSyncScheduler();
   isStopped = false;
+  fetchNewsWith(tickNow);
   await triggerCloudSyncSoon();
 }
 
@@ -56,6 +58,17 @@ function readSchedulerConfiguration(): { heartbeatDelayMs: number } | null {
 function schedule(delayMs: number): void {
   clearTimeout(timer);
   timer = setTimeout(startTick, Math.max(soonMs, Math.round(delayMs * (0.9 + Math.random() * 0.2)))).unref();
+}
+
+/** Asks the cloud without waiting for the heartbeat. A tick in progress may have asked before the news came. */
+async function tickNow(): Promise<void> {
+  await tickInProgress;
+  if (tickInProgress === null) {
+    clearTimeout(timer);
+    lastRemoteProbeMs = null;
+    startTick();
+  }
+  await tickInProgress;
 }
 
 function startTick(): void {

@@ -8,6 +8,7 @@ import { now } from "../../runtime/clock.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { clearedText, idSchema, moneySchema } from "../../runtime/schemas.ts";
 import { assertNoAmbiguousRecoveryForCashSession } from "../../sales/recovery/reconciliation.ts";
+import { askForNews } from "../../sync/news.ts";
 import { type CashSessionView, loadCashSession, mapCashSession, readOpeningContext } from "./cash-sessions.ts";
 import { calculateCashSummary, expectedCashFromSummary } from "./cash-summary.ts";
 import { findOpenCashSession } from "./open-session.ts";
@@ -31,13 +32,15 @@ const closeSchema = z.object({
 });
 export type CashClosingInput = z.input<typeof closeSchema>;
 
-export function openCashSession(token: string, opening: CashOpeningInput): CashSessionView {
+export async function openCashSession(token: string, opening: CashOpeningInput): Promise<CashSessionView> {
   const session = requireAuth(token, "cash_session.open");
   const input = openSchema.parse(opening);
   const countedCents = input.openingCountedCashCents ?? input.openingAmountCents;
   if (countedCents === undefined) {
     throw new AppError("OPENING_CASH_REQUIRED", "Les espèces comptées à l’ouverture sont obligatoires.");
   }
+  // Another till may have opened the day while the drawer was counted here.
+  await askForNews();
   const id = transaction(() => recordOpening(session, countedCents, input.openingNote));
   return mapCashSession(loadCashSession(id));
 }

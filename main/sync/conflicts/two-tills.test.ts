@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test } from "vitest";
+import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { allPermissionKeys } from "../../../shared/access/permission-catalog.ts";
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { moduleKeys } from "../../../shared/cloud/modules.ts";
@@ -24,6 +24,7 @@ import { promotionKinds } from "../outgoing/kinds/master-data.ts";
 import { distrustMarks } from "../outgoing/marks.ts";
 import { noteTypes, writeNote } from "../outgoing/notes.ts";
 import { allIdPages } from "../outgoing/record-kind.ts";
+import { restartCloudSyncScheduler, stopCloudSyncScheduler, waitForCloudSyncRun } from "../scheduler.ts";
 import type { Resolution } from "./resolvable.ts";
 
 const modules = moduleKeys.filter((key) => !["syncProductImages", "syncStoreLogo", "cloudBackup"].includes(key));
@@ -222,6 +223,19 @@ describe("a cash day of two tills", () => {
       expect(day).toMatchObject({ closingCountedCashCents: counted, cashExpensesCents: 100 });
     },
   );
+
+  test("that another till has just opened is not opened twice", async () => {
+    a.database.update("CloudConnectionSettings", {}, { autoSyncEnabled: true });
+    await restartCloudSyncScheduler();
+    onTestFinished(async () => {
+      stopCloudSyncScheduler();
+      await waitForCloudSyncRun();
+    });
+    await openCashDay(b);
+    await syncTill(b);
+    await expect(openCashDay(a)).rejects.toThrow("CASH_SESSION_OPEN");
+    await closeCashDay(a);
+  });
 
   test("that both closed alike asks nobody", async () => {
     const { id: cashSessionId } = await openCashDay(a);

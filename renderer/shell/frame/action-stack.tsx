@@ -1,4 +1,5 @@
 import { Banknote, ConciergeBell, Inbox, Lock, Menu, RefreshCw } from "lucide-react";
+import { askForNews } from "../ask-for-news.ts";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useFailureToast } from "../contexts/toast.tsx";
@@ -39,7 +40,12 @@ function TillActions({ openPanel, onOpenPanel }: NonNullable<ActionStackProps["t
   return (
     <>
       <StackButton icon={Lock} title={t("nav.shell.lockPos")} disabled={isLocking} onClick={lock} />
-      <StackButton icon={RefreshCw} title={t("nav.shell.refreshPos")} onClick={() => emitWindowEvent(refreshEvent)} />
+      <StackButton
+        icon={RefreshCw}
+        title={t("nav.shell.refreshPos")}
+        onClickCapture={askForNews}
+        onClick={() => emitWindowEvent(refreshEvent)}
+      />
       <StackButton
         icon={Banknote}
         title={t("nav.shell.cashOperations")}

@@ -167,6 +167,11 @@ export const errors = {
   USER_INACTIVE: ["Ce compte utilisateur est inactif.", "This user account is inactive.", "Esta conta de utilizador está inativa."],
   LOGIN_LOCKED: ["Compte temporairement verrouillé.", "Account locked for now.", "Conta temporariamente bloqueada."],
   PIN_LOCKED: ["PIN temporairement verrouillé.", "PIN locked for now.", "PIN temporariamente bloqueado."],
+  CASH_SESSION_OPEN: [
+    "Une journée de caisse est déjà ouverte. Si votre fond initial n’y est pas compté, enregistrez-le comme dépôt.",
+    "A cash day is already open. If your opening float was not counted in it, record the float as a deposit.",
+    "Já há um dia de caixa aberto. Se o seu fundo inicial não foi contado nele, registe-o como depósito.",
+  ],
   CASH_SESSION_REQUIRED: ["Une session de caisse ouverte est requise.", "Open a cash session first.", "É necessária uma sessão de caixa aberta."],
   PAYMENT_METHOD_DISABLED: ["Cette méthode de paiement est désactivée dans les paramètres.", "This payment method is turned off in the settings.", "Este método de pagamento está desativado nas definições."],
   MOBILE_MONEY_PROVIDER_INVALID: ["Ce réseau Mobile Money est absent ou masqué. Sélectionnez un réseau activé.", "This Mobile Money network is missing or hidden. Choose one that is turned on.", "Esta rede Mobile Money não existe ou está oculta. Selecione uma rede ativada."],

@@ -74,7 +74,6 @@ export const serviceSentences = {
     alreadyCancelled: ["Cette opération caisse est déjà annulée.", "This cash operation is already cancelled.", "Esta operação de caixa já está cancelada."],
     sessionChanged: ["La session de caisse a changé. Relancez la vente.", "The cash session has changed. Confirm the sale again.", "A sessão de caixa mudou. Confirme novamente a venda."],
     sessionClosed: ["Impossible d’annuler une opération sur une session de caisse fermée.", "An operation of a closed cash session cannot be cancelled.", "Não é possível cancelar uma operação de uma sessão de caixa fechada."],
-    alreadyOpen: ["Une journée de caisse est déjà ouverte.", "A cash day is already open.", "Já há um dia de caixa aberto."],
     openingNote: ["La note d’ouverture est obligatoire en cas d’écart d’ouverture.", "The amount differs from the last closing: an opening note is required.", "O valor difere do último fecho: a nota de abertura é obrigatória."],
     closingNote: ["La note de clôture est obligatoire en cas d’écart de clôture.", "A closing note is required when there is a difference.", "A nota de fecho é obrigatória quando há uma diferença."],
     noDrawer: ["Tiroir non configuré.", "No drawer is set up.", "Gaveta não configurada."],

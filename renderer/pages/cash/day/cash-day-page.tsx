@@ -1,5 +1,6 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { signedMoney } from "../../../shell/amount.tsx";
+import { askForNews } from "../../../shell/ask-for-news.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
@@ -65,6 +66,7 @@ export function CashSessionsPage() {
   const [confirmedId, setConfirmedId] = useState<string | null>(null);
   const { form: shownForm } = current ? closing : opening;
   useLeaveGuard(hasEdits(emptyCountForm, shownForm), unsavedChangesQuestion(t));
+  useEffect(() => void askForNews(), []);
 
   async function refresh() {
     failure.report(null);
@@ -92,6 +94,7 @@ export function CashSessionsPage() {
   }
 
   async function closeDay({ id }: CashSessionView, { countedCents, differenceCents, note }: Count) {
+    await askForNews();
     const latest = await countAgain();
     if (latest?.differenceCents !== differenceCents) throw new TranslatedError(t("cashSession.close.changed"));
     const session = { cashSessionId: id, closingCountedCashCents: countedCents, closingNote: note };

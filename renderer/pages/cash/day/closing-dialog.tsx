@@ -1,4 +1,6 @@
+import { useEffect } from "react";
 import { SignedAmount } from "../../../shell/amount.tsx";
+import { askForNews } from "../../../shell/ask-for-news.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { Button, CancelButton, Figure, Modal, Money, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
@@ -21,6 +23,7 @@ export function ClosingDialog({ session, count, isBusy, error, onConfirm, onCanc
   const { countedCents, differenceCents } = count;
   const isBalanced = differenceCents === 0;
   const { reference } = session;
+  useEffect(() => void askForNews(), []);
   const [before, after] = t("cashSession.close.confirmDescription", { reference }).split(reference);
   return (
     <Modal

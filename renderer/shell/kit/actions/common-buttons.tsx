@@ -1,4 +1,5 @@
 import { RefreshCw } from "lucide-react";
+import { askForNews } from "../../ask-for-news.ts";
 import { useI18n } from "../../contexts/i18n.tsx";
 import { Button, type ButtonProps } from "./button.tsx";
 
@@ -12,11 +13,11 @@ export function CancelButton(props: Omit<ButtonProps, "children">) {
   );
 }
 
-/** Loads a page or a list again. */
+/** Loads a page or a list again. What other tills have just done follows as soon as the cloud has told it. */
 export function RefreshButton(props: Omit<ButtonProps, "children">) {
   const { t } = useI18n();
   return (
-    <Button type="button" variant="secondary" icon={RefreshCw} {...props}>
+    <Button type="button" variant="secondary" icon={RefreshCw} onClickCapture={askForNews} {...props}>
       {t("common.actions.refresh")}
     </Button>
   );
