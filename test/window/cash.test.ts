@@ -113,6 +113,8 @@ test("cash that moves while the drawer is counted shows before the day is closed
   await waitForText("Aucun écart détecté.", dialog());
   await page.keyboard.press("Escape");
   await expect.poll(() => page.locator(":focus").innerText()).toBe("Confirmer la clôture");
+  // An earlier Enter was still meant for the dialog.
+  await page.waitForTimeout(700);
   await page.keyboard.press("Enter");
   await waitForText("Aucun écart détecté.", dialog());
   await deposit("Autre caisse", otherTill);
