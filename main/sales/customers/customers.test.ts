@@ -146,6 +146,19 @@ test("the list and the till's search filter and order, while the metrics cover t
   ]);
 });
 
+test("whoever's whole name was searched comes first, in whatever capitals and accents", async () => {
+  insertCustomer({ name: "Kossi", customerType: "BUSINESS", companyName: "Béa", updatedAt: new Date(2020, 0) });
+  insertCustomer({ name: "Béa Kossi", updatedAt: new Date(2021, 0) });
+  insertCustomer({ name: "Agossou Béa", updatedAt: new Date(2022, 0) });
+  const found = await shop.request("customers:search", { token: clerk, query: "BEA" });
+  const { items } = await list({ query: "bea" });
+  const names = [found, items].map((customers) => customers.map(({ fullName }) => fullName));
+  expect(names).toEqual([
+    ["Kossi", "Agossou Béa", "Béa Kossi"],
+    ["Kossi", "Agossou Béa", "Béa Kossi"],
+  ]);
+});
+
 test("an index has the names as the list shows and sorts them", async () => {
   const prepare = vi.spyOn(getDatabaseClient().connection, "prepare");
   await list({ query: "nobody", status: "INACTIVE" });

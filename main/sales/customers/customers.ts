@@ -1,13 +1,16 @@
 // Finding customers: the list of the back office, the search of the till, and one customer's record.
 import { z } from "zod";
+import { shownCustomerName } from "../../../shared/sales/customer-names.ts";
+import { withWholeName } from "../../../shared/searchable.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, anything, is, nameOrder, sql } from "../../database/layer/index.ts";
+import { among, is, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
 import { contactContaining } from "../../database/phone-search.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { choiceFilter, idSchema, pageWindow, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import {
   activeCustomerSaleStatuses,
+  type Customer,
   type CustomerAccounts,
   type CustomerRecord,
   type CustomerVisibility,
@@ -61,49 +64,40 @@ const byShownName = nameOrder("name", {
   column: "companyName",
 });
 
-/** Active customers first, each part by name. */
+/** Active customers first, each part by name, but whoever's whole name was searched before the others. */
 export function listCustomers(token: string, filters: CustomerFilters): CustomerPage {
   const session = requireAuth(token, "customers.read");
   const { query, status, page, pageSize } = listSchema.parse(filters);
   const visibility = customerVisibility(session);
   const { take, skip } = pageWindow({ page, pageSize });
-  const db = getDatabaseClient();
+  const { isFound, namedFirst } = foundBy(query, session.storeId);
   // This index has the names in their order.
   const listed = sql`Customer INDEXED BY Customer_name_id_storeId_deletedAt_active_idx
-    WHERE storeId = ${session.storeId} AND deletedAt IS NULL ${status === "ALL" ? sql`` : sql`AND active = ${status === "ACTIVE"}`}
-      ${query ? sql`AND id ${among(idsMentioning(query, session.storeId))}` : sql``}`;
-  const found = db.query<{ id: string }>(
-    sql`SELECT id FROM ${listed} ORDER BY active DESC, ${byShownName}, id LIMIT ${take} OFFSET ${skip}`,
-  );
-  const customers = new Map(
-    db.many("Customer", { id: is({ in: found.map(({ id }) => id) }) }).map((customer) => [customer.id, customer]),
-  );
+    WHERE storeId = ${session.storeId} AND deletedAt IS NULL AND ${isFound}
+      ${status === "ALL" ? sql`` : sql`AND active = ${status === "ACTIVE"}`}`;
   return {
-    items: found.flatMap(({ id }) => customers.get(id) ?? []).map((customer) => mapCustomer(customer, visibility)),
-    total: db.countFrom(listed),
+    items: readCustomers(
+      sql`${listed} ORDER BY active DESC, ${namedFirst}, ${byShownName}, id LIMIT ${take} OFFSET ${skip}`,
+      visibility,
+    ),
+    total: getDatabaseClient().countFrom(listed),
     page,
     pageSize,
     metrics: readMetrics(session.storeId, visibility),
   };
 }
 
-/** Active customers only, those changed last first. */
+/** Active customers only: whoever's whole name was searched, then those changed last. */
 export function searchCustomers(token: string, search: CustomerSearch): CustomerRecord[] {
   const session = requireAuth(token, "customers.read");
   const { query, limit } = searchSchema.parse(search);
   const visibility = customerVisibility(session);
-  return getDatabaseClient()
-    .many(
-      "Customer",
-      {
-        storeId: session.storeId,
-        deletedAt: null,
-        active: true,
-        id: query ? is({ in: idsMentioning(query, session.storeId) }) : anything,
-      },
-      { orderBy: { updatedAt: "desc", id: "desc" }, take: limit },
-    )
-    .map((customer) => mapCustomer(customer, visibility));
+  const { isFound, namedFirst } = foundBy(query, session.storeId);
+  return readCustomers(
+    sql`Customer WHERE storeId = ${session.storeId} AND deletedAt IS NULL AND active AND ${isFound}
+      ORDER BY ${namedFirst}, updatedAt DESC, id DESC LIMIT ${limit}`,
+    visibility,
+  );
 }
 
 export function getCustomerById(token: string, customerId: string): CustomerRecord {
@@ -137,12 +131,26 @@ export function getCustomerSummary(token: string, customerId: string): CustomerS
   };
 }
 
-/** Address and notes are not searched. */
-function idsMentioning(query: string, storeId: string): string[] {
+/** The condition on whom a search finds, and the order that begins with whoever has it as their whole name. */
+function foundBy(query: string, storeId: string): { isFound: Sql; namedFirst: Sql } {
+  // Address and notes are not searched.
   const columns = sql`${shownNames(storeId)}, email, city, district, country, landmark`;
-  return getDatabaseClient()
-    .query<{ id: string }>(sql`SELECT id FROM Customer WHERE ${contactContaining(query, columns)}`)
-    .map(({ id }) => id);
+  const found = query
+    ? getDatabaseClient().query<Pick<Customer, "id" | "name" | "customerType" | "companyName">>(
+        sql`SELECT id, name, customerType, companyName FROM Customer WHERE ${contactContaining(query, columns)}`,
+      )
+    : [];
+  const named = withWholeName(found, query, (customer) => shownCustomerName(customer, customer.name));
+  const isAmong = (customers: typeof found) => sql`id ${among(customers.map(({ id }) => id))}`;
+  return { isFound: query ? isAmong(found) : sql`TRUE`, namedFirst: sql`${isAmong(named)} DESC` };
+}
+
+/** The customers whose ids this gives, in its order. */
+function readCustomers(listed: Sql, visibility: CustomerVisibility): CustomerRecord[] {
+  const db = getDatabaseClient();
+  const ids = db.query<{ id: string }>(sql`SELECT id FROM ${listed}`).map(({ id }) => id);
+  const customers = new Map(db.many("Customer", { id: is({ in: ids }) }).map((customer) => [customer.id, customer]));
+  return ids.flatMap((id) => customers.get(id) ?? []).map((customer) => mapCustomer(customer, visibility));
 }
 
 function readMetrics(storeId: string, { canViewCredit, canViewLoyalty }: CustomerVisibility): CustomerMetrics {
