@@ -33,7 +33,7 @@ test.each<[Partial<CustomerRecord>, string]>([
 });
 
 test("a suggestion or a code in lower case selects its customer; a part of a name does not", () => {
-  const found = ["CUST-7 · Awa Kossou · 97 00", " cust-7 ", "Awa"].map((text) => customerNamedBy(text, [awa]));
+  const found = ["Awa Kossou · 97 00 · CUST-7", " cust-7 ", "Awa"].map((text) => customerNamedBy(text, [awa]));
   expect(found).toEqual([awa, awa, undefined]);
 });
 

@@ -5,9 +5,10 @@ import { composeCustomerName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import type { TillState } from "../store/state.ts";
 
+/** The browser cuts its end, where the code is. */
 export function customerOptionLabel(customer: CustomerRecord): string {
   const { customerCode, fullName, phone, email, district } = customer;
-  return [customerCode, companyNameOf(customer), fullName, phone, email, district].filter(Boolean).join(" · ");
+  return [companyNameOf(customer), fullName, phone, email, district, customerCode].filter(Boolean).join(" · ");
 }
 
 const shortestPhone = 6;
