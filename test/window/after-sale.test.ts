@@ -439,14 +439,14 @@ test("creates a customer after a wrong e-mail, a wrong limit and a taken phone, 
 
 test("settles the credit of the customer whom a search has found, also once it is emptied", async () => {
   const debtor = insertCustomer({ name: "Tossa Rosine", creditLimitCents: 9000, balanceDueCents: 5000 });
-  for (let number = 10; number < 20; number++) insertCustomer({ name: `Client ${number}` });
+  for (let number = 1; number <= 12; number++) insertCustomer({ name: `Client ${number}` });
   const spent = { type: "REDEEMED", pointsDelta: -3, amountCents: 300, reason: "Achat" } as const;
   getDatabaseClient().insert("CustomerLoyaltyMovement", { ...spent, customerId: debtor.id });
   insertCustomer({ name: "Agbo Koffi" });
   await openSignedInPage(shop, { path: `/customers?customerId=${debtor.id}` });
-  for (const name of ["Agbo Koffi", "Tossa Rosine"]) {
+  for (const name of ["Agbo Koffi", "Client 12", "Client 1", "Tossa Rosine"]) {
     await searchField().fill(name);
-    await waitForText(name, sidePanel());
+    await waitForText(new RegExp(`^${name}$`), sidePanel());
   }
   await searchField().fill("");
   // She stands on the second one.

@@ -1,5 +1,6 @@
 import { Plus, Users } from "lucide-react";
 import { useRef, useState } from "react";
+import { withWholeName } from "../../../shared/searchable.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessageIfAny } from "../../shell/errors.ts";
@@ -22,7 +23,7 @@ import { service } from "../../shell/service.ts";
 import { CustomerCard, type CustomerTab } from "./customer-card.tsx";
 import { CustomerDialog } from "./customer-dialog.tsx";
 import { buildUpdatePayload, toForm } from "./customer-form.ts";
-import { customerDisplayName } from "./customer-identity.ts";
+import { customerDisplayName, customerShortName } from "./customer-identity.ts";
 import { CustomerList } from "./customer-list.tsx";
 import { CustomerFigures, CustomerSearch, everyCustomer } from "./customer-search.tsx";
 import styles from "./customers.module.css";
@@ -55,7 +56,9 @@ export function CustomersPage() {
       },
     },
   );
-  const selected = useSelectedCustomer(list, [list.filters.query, list.filters.status.replace("ALL", "")]);
+  const { query, status } = list.filters;
+  const named = withWholeName(list.items, query, customerShortName);
+  const selected = useSelectedCustomer({ ...list, named }, [query, status.replace("ALL", "")]);
 
   function select(customerId: string) {
     failure.report(null);

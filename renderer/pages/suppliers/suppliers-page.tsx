@@ -1,5 +1,6 @@
 import { Plus } from "lucide-react";
 import { useRef, useState } from "react";
+import { withWholeName } from "../../../shared/searchable.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessageIfAny, isForbidden } from "../../shell/errors.ts";
@@ -49,8 +50,10 @@ export function SuppliersPage() {
       },
     },
   );
-  const searched = [list.filters.search, list.filters.status.replace("ALL", "")];
-  const [opened, select] = useOpenRecord<{ id: string }>(list, searched, list.items[0]);
+  const { search, status } = list.filters;
+  const named = withWholeName(list.items, search, ({ name }) => name);
+  const searched = [search, status.replace("ALL", "")];
+  const [opened, select] = useOpenRecord<{ id: string }>({ ...list, named }, searched, list.items[0]);
   const detail = useLatest(opened ? () => service.suppliers.get({ token, id: opened.id }) : null, [token, opened?.id]);
   const selected = [...list.items, detail.data].find((supplier) => supplier?.id === opened?.id);
 
