@@ -3,10 +3,11 @@
 const restMs = 1000;
 const signsOfUse = [
   ...["pointerdown", "pointermove", "pointerup", "pointercancel", "touchmove", "touchend", "touchcancel"],
-  ...["wheel", "scroll", "keydown"],
+  ...["wheel", "scroll", "keydown", "keyup"],
 ];
 
 let isPressing = false;
+let isKeyHeld = false;
 let lastUseMs = Number.NEGATIVE_INFINITY;
 /** When somebody last pressed, typed or scanned something, an impatient Enter aside. */
 let lastStartMs = Number.NEGATIVE_INFINITY;
@@ -24,6 +25,7 @@ export function watchHands(): () => void {
     if (event instanceof PointerEvent) isPressing = event.buttons > 0 && event.type !== "pointercancel";
     // Once a finger scrolls, only these tell that it still lies on the page.
     if (event instanceof TouchEvent) isPressing = event.touches.length > 0;
+    if (event instanceof KeyboardEvent) isKeyHeld = event.type === "keydown";
     if (event.type !== "pointerdown" && event.type !== "keydown") return;
     if (!(event instanceof KeyboardEvent && event.key === "Enter")) lastStartMs = lastUseMs;
     noteField(event);
@@ -75,4 +77,10 @@ export async function handsAtRest(): Promise<void> {
     if (waitMs <= 0) return;
     await new Promise((resolve) => setTimeout(resolve, waitMs));
   }
+}
+
+/** Resolves once nobody has typed for so long. A held Backspace pauses behind the first letter, but its hand doesn't rest. */
+export async function typingAtRest(pauseMs: number): Promise<void> {
+  do await new Promise((resolve) => setTimeout(resolve, pauseMs));
+  while (isKeyHeld && performance.now() < lastUseMs + restMs);
 }

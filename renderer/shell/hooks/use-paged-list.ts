@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { askAfterUnlock } from "../after-unlock.ts";
 import { answerOrRefusal } from "../errors.ts";
+import { typingAtRest } from "../hands.ts";
 import { isSameValue } from "../same-value.ts";
 import { useNews } from "./use-news.ts";
 
@@ -68,7 +69,7 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     const ownTurn = ++turn.current;
     const isLate = () => ownTurn !== turn.current;
     setList((now) => ({ ...now, wanted, shown: now.data ? now.shown : wanted, error: null, isLoading: true }));
-    if (isTyped) await new Promise((resolve) => setTimeout(resolve, typingRestMs));
+    if (isTyped) await typingAtRest(typingRestMs);
     if (isLate()) return null;
     try {
       const data = await askAfterUnlock(() =>
