@@ -120,11 +120,8 @@ test("books article after article with a scanner, each on its own stock", async 
   await button("Ajuster", panel()).click();
   await field("Stock réel compté").fill(`${productNamed("Beurre 200 g").stockQuantity}`);
   await expect.poll(async () => (await outcome())[1]).toBe("0");
-  // The delivery note has its number as a barcode.
-  await field("Référence").fill("BL ");
-  await scan("0055");
-  expect(await field("Référence").inputValue()).toBe("BL 0055");
-  await field("Stock réel compté").focus();
+  // Behind the number of a delivery note, the next article is scanned.
+  await field("Référence").fill("BL 7");
   await scan("0000000000000");
   await waitForText("Aucun produit sélectionné");
   expect(await page.getByText("Beurre 200 g : la quantité saisie").count()).toBe(0);

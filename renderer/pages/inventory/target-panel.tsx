@@ -10,9 +10,9 @@ import {
   Card,
   classNames,
   EmptyState,
+  Field,
   Notice,
   QuantityField,
-  ReferenceField,
   ScrollArea,
   Section,
   Segmented,
@@ -138,7 +138,7 @@ export function TargetPanel({
               hint={change.countHint}
               error={change.problem}
             />
-            <ReferenceField label={t("inventory.selected.reference")} {...field("reference")} />
+            <Field label={t("inventory.selected.reference")} maxLength={120} {...field("reference")} />
             <TextAreaField
               className="wide"
               label={t(isSupply ? "inventory.selected.reasonNote" : "inventory.selected.requiredReason")}

@@ -30,7 +30,10 @@ export function Field({ label, hint, error, fault, className, ...rest }: FieldPr
   );
 }
 
-/** A reference, which may stand as a barcode on the slip or the invoice: what is scanned stays, behind what was typed. */
+/**
+ * A reference that may stand on its slip as a barcode: what is scanned stays, behind what was typed. Where the next article
+ * is scanned, a reference is an ordinary `Field`.
+ */
 export const ReferenceField = (props: FieldProps) => <Field maxLength={120} data-codes="keep" {...props} />;
 
 // A till without a keyboard must be able to fill in everything, so every field that takes text names its keys.
