@@ -126,8 +126,9 @@ test("books article after article with a scanner, each on its own stock", async 
   await waitForText("Aucun produit sélectionné");
   expect(await page.getByText("Beurre 200 g : la quantité saisie").count()).toBe(0);
 
-  // One that was typed is not continued when its article is scanned again.
+  // One that was typed is not continued when its article is scanned again. The reason of a count is its article's, too.
   await scan(butter?.barcode ?? "");
+  expect([await field("Référence").inputValue(), await field("Raison obligatoire").inputValue()]).toEqual(["BL 7", ""]);
   await field("Stock réel compté").fill("1");
   await scan(butter?.barcode ?? "");
   await waitForToast("Beurre 200 g : la quantité saisie n’a pas été enregistrée.");

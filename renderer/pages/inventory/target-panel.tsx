@@ -48,8 +48,8 @@ interface TargetPanelProps {
 const untyped = { amount: "", reference: "", reason: "" };
 
 /**
- * The selected target and the quick form that supplies or counts it. Reference and reason stay when the target changes,
- * as for the next article of a delivery. The amount was typed for the last one, and goes.
+ * The selected target and the quick form that supplies or counts it. Reference and note stay when the target changes, as
+ * for the next article of a delivery. The amount and the reason of a count were typed for the last one, and go.
  */
 export function TargetPanel({
   amountRef,
@@ -74,16 +74,16 @@ export function TargetPanel({
   const notify = useToast();
   const isMounted = useIsMounted();
   const key = target && `${target.key} ${timesFound}`;
-  const dropAmount = useEffectEvent(() => {
-    if (form.amount.trim() === "") return;
+  const dropEntry = useEffectEvent(() => {
     const { entry, product, difference } = typedFor.current;
     if (change.isSaving && isSameValue({ entry, form }, booked.current)) return setForm({ ...form, ...untyped });
     // A count that was right leaves nothing to record.
-    if (difference !== 0) notify(t("inventory.toasts.notRecorded", { product }), "bad");
-    setForm({ ...form, amount: "" });
+    const isLost = form.amount.trim() !== "" && difference !== 0;
+    if (isLost) notify(t("inventory.toasts.notRecorded", { product }), "bad");
+    setForm({ ...form, amount: "", reason: form.mode === "SUPPLY" ? form.reason : "" });
   });
-  useEffect(() => (key ? () => dropAmount() : undefined), [key]);
-  // `dropAmount` runs before this, and so still finds the target that the amount was typed for.
+  useEffect(() => (key ? () => dropEntry() : undefined), [key]);
+  // `dropEntry` runs before this, and so still finds the target that the amount was typed for.
   useEffect(() => {
     typedFor.current = { entry, product: target?.label ?? "", difference: change.difference };
   });
