@@ -189,6 +189,35 @@ test("the next quantity is typed while the last one is still being booked", asyn
   await waitForToast("Beurre 200 g : la quantité saisie n’a pas été enregistrée.");
 });
 
+test("a shelf is counted by keys, and each count leads to the next article unless it is refused", async () => {
+  const [sugar, butter] = ["Sucre en poudre 1 kg", "Beurre 200 g"].map(productNamed);
+  await openSignedInPage(shop, { path: `/inventory?productId=${sugar?.id}`, touch: false });
+  const type = (text: string | number = "") => page.keyboard.type(`${text}`, { delay: 130 });
+  const searched = searchField().and(page.locator(":focus"));
+  await button("Ajuster", panel()).click();
+  await type(sugar?.stockQuantity);
+  await expect.poll(async () => (await outcome())[1]).toBe("0");
+  await page.keyboard.press("Enter");
+  await searched.waitFor();
+  await type(`${butter?.sku}\n`);
+  await waitForText("Beurre 200 g", panel());
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
+  await type(391);
+  await field("Raison obligatoire").focus();
+  await type("Inventaire");
+  const stopRefusing = refuseRequests("stock:adjust", "STOCK_INSUFFICIENT: Ajustement impossible.");
+  await page.keyboard.press("Enter");
+  await waitForText("Ajustement impossible.", errorLine());
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
+  stopRefusing();
+  const release = holdReplies("stock:adjust");
+  await page.keyboard.press("Enter");
+  await type(sugar?.sku ?? "");
+  release();
+  await waitForToast("Ajustement enregistré.");
+  expect([productNamed("Beurre 200 g").stockQuantity, await searched.inputValue()]).toEqual([391, sugar?.sku]);
+});
+
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {
   await openSignedInPage(shop, { path: `/inventory?productId=${productNamed("Sandales").id}`, touch: true });
   await field("Variante à modifier").selectOption("Sandales - 40");

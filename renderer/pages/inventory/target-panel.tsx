@@ -1,8 +1,10 @@
 import { Boxes } from "lucide-react";
-import { type Ref, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
+import { hasGoneOn } from "../../shell/hands.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import {
@@ -11,6 +13,7 @@ import {
   classNames,
   EmptyState,
   Field,
+  focusField,
   Notice,
   QuantityField,
   ScrollArea,
@@ -21,6 +24,7 @@ import {
   TextAreaField,
 } from "../../shell/kit/index.ts";
 import { isSameValue } from "../../shell/same-value.ts";
+import { goToSearch } from "../../shell/search-focus.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import { ChangeOutcome } from "./change-outcome.tsx";
 import styles from "./inventory.module.css";
@@ -31,7 +35,7 @@ import { TargetNotes, TargetSummary } from "./target-summary.tsx";
 import { useAllowedModes, useStockChange } from "./use-stock-change.ts";
 
 interface TargetPanelProps {
-  amountRef: Ref<HTMLInputElement>;
+  amountRef: RefObject<HTMLInputElement | null>;
   target: InventoryTarget | undefined;
   /** Counts the scans and searches that have found a target, be it the same one again. */
   timesFound: number;
@@ -93,22 +97,39 @@ export function TargetPanel({
   const isSupply = form.mode === "SUPPLY";
   // The quick form has no preview without the present stock, and nothing is booked unseen.
   const canSend = change.canSend && change.after !== null;
-  const setMode = (mode: ChangeMode) => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" });
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
+  const goToAmount = () => amountRef.current && focusField(amountRef.current);
+  function setMode(mode: ChangeMode) {
+    // The touch keyboard names the field as it is when it gets the focus.
+    flushSync(() => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" }));
+    goToAmount();
+  }
+  /** Enter also sends from the reason, where Shift and Enter begin a line. A count that was right has nothing to send. */
+  function sendOnEnter(event: KeyboardEvent) {
+    if (event.key !== "Enter" || event.shiftKey || !(event.target as Element).matches("input, textarea")) return;
+    event.preventDefault();
+    if (event.repeat) return;
+    if (change.difference === 0) goToSearch();
+    else void submit();
+  }
   /** The answer empties the form, unless another article has been found meanwhile, or the same one again. */
   async function submit() {
     if (!canSend || change.isSaving) return;
+    // What is typed before the answer is already the next article's.
+    goToSearch();
     booked.current = { entry, form };
     const isLeft = () => !isMounted() || typedFor.current.entry !== entry;
     const isRecorded = await change.send(() => {
       if (!isLeft()) setForm((now) => ({ ...now, ...untyped }));
       onChanged();
     });
-    if (!isRecorded && isLeft()) notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
+    if (isRecorded) return;
+    if (isLeft()) notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
+    else if (!hasGoneOn()) goToAmount();
   }
 
   return (
-    <Card as="form" aria-label={t("inventory.selected.title")} onSubmit={submitOnly(submit)}>
+    <Card as="form" aria-label={t("inventory.selected.title")} onSubmit={submitOnly(submit)} onKeyDown={sendOnEnter}>
       <ScrollArea shown={target.key}>
         <TargetSummary target={target} />
         <Section
