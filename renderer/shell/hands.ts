@@ -9,8 +9,6 @@ const signsOfUse = [
 let isPressing = false;
 let isKeyHeld = false;
 let lastUseMs = Number.NEGATIVE_INFINITY;
-/** When somebody last pressed, typed or scanned something, an impatient Enter aside. */
-let lastStartMs = Number.NEGATIVE_INFINITY;
 /**
  * The field that was pressed, typed into or reached by Tab, or the page itself for keys that no field has taken. Null once
  * Enter or a press elsewhere has asked for something.
@@ -26,9 +24,7 @@ export function watchHands(): () => void {
     // Once a finger scrolls, only these tell that it still lies on the page.
     if (event instanceof TouchEvent) isPressing = event.touches.length > 0;
     if (event instanceof KeyboardEvent) isKeyHeld = event.type === "keydown";
-    if (event.type !== "pointerdown" && event.type !== "keydown") return;
-    if (!(event instanceof KeyboardEvent && event.key === "Enter")) lastStartMs = lastUseMs;
-    noteField(event);
+    if (event.type === "pointerdown" || event.type === "keydown") noteField(event);
   }
   for (const sign of signsOfUse) {
     addEventListener(sign, note, { capture: true, passive: true, signal: watching.signal });
@@ -66,9 +62,6 @@ const isLineFeed = (event: Event): boolean =>
 
 /** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */
 export const hasGoneOn = (): boolean => fieldInUse !== null && fieldInUse === document.activeElement;
-
-/** Whether somebody has gone on to something else since then, wherever that was. */
-export const hasBegunSince = (ms: number): boolean => lastStartMs > ms;
 
 /** Resolves once nobody has pressed, scrolled, moved the mouse or typed for a second. */
 export async function handsAtRest(): Promise<void> {

@@ -1,6 +1,5 @@
 // What leads into a search: a name or code that is typed where no field has the focus, and an article that is finished.
 import { giveFocus } from "./double-press-guard.tsx";
-import { hasBegunSince } from "./hands.ts";
 import { replaceSelection } from "./touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "./window-events.ts";
 
@@ -21,12 +20,12 @@ function searchNear(element: Element): HTMLInputElement | null {
 }
 
 /**
- * For what finishes one article: the next one is searched or scanned. Nothing happens if somebody has already gone on since
- * it began.
+ * For what finishes one article: the next one is searched or scanned. Call it when the work is sent: what is typed before a
+ * slow answer is already the next article's.
  */
-export function goToSearch(beginMs = performance.now()): void {
+export function goToSearch(): void {
   const search = searchNear(document.activeElement ?? document.body);
-  if (!search || hasBegunSince(beginMs)) return;
+  if (!search) return;
   giveFocus(search);
   search.select();
   // The keys would cover the article. They come once a finger touches the field.

@@ -1,6 +1,5 @@
 import { useToast } from "../contexts/toast.tsx";
 import { applicationErrorCode, errorMessage, FieldError } from "../errors.ts";
-import { goToSearch } from "../search-focus.ts";
 import { emitWindowEvent, newsEvent } from "../window-events.ts";
 import { type Busy, useBusy } from "./use-busy.ts";
 import type { Failure } from "./use-failure.ts";
@@ -10,8 +9,6 @@ interface RunOptions {
   done?: string;
   /** The toast after a failure, beside the error line; `errorMessage` repeats that line. A wrong field gets no toast. */
   failed?: string | ((error: unknown) => string);
-  /** After a success, the next article is searched or scanned: see `goToSearch`. */
-  leadsToSearch?: boolean;
   /** Leaves the last failure on the page while this attempt runs. */
   keepsFailure?: boolean;
   /** What else a failure leads to, such as loading a list again. */
@@ -46,14 +43,12 @@ export function useAction(failure?: Pick<Failure, "report">, sharedBusy?: Busy):
 
   async function run(work: () => unknown, options: RunOptions = {}) {
     let isDone = false;
-    const beginMs = performance.now();
     await whileBusy(async () => {
       if (!options.keepsFailure) failure?.report(null);
       try {
         await work();
         isDone = true;
         if (options.done) notify(options.done, "good");
-        if (options.leadsToSearch) goToSearch(beginMs);
       } catch (error) {
         tellFailure(error, options);
       }

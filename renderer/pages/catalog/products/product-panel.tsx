@@ -9,6 +9,7 @@ import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, Card, ScrollArea, Tabs } from "../../../shell/kit/index.ts";
+import { goToSearch } from "../../../shell/search-focus.ts";
 import { service } from "../../../shell/service.ts";
 import type { ProductChoices } from "../product-form/product-choices.ts";
 import { productToForm } from "../product-form/product-form.ts";
@@ -90,14 +91,16 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   }
 
   // What was typed while the save was on its way stays.
-  const saveInformation = () =>
-    saving.run(
+  function saveInformation() {
+    goToSearch();
+    return saving.run(
       async () => {
         await save(changedProduct);
         setForm((now) => (now.imageData === form.imageData ? { ...now, imageData: undefined } : now));
       },
-      { done: t("products.toasts.saved"), failed: t("products.toasts.saveError"), leadsToSearch: true },
+      { done: t("products.toasts.saved"), failed: t("products.toasts.saveError") },
     );
+  }
   const addVariant = () =>
     saving.run(
       async () => {
