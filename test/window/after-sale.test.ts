@@ -462,6 +462,10 @@ test("settles the credit of the customer whom a search has found, also once it i
   await button("Enregistrer le règlement").click();
   await waitForText("Crédit réduit", sidePanel());
   await button("Régler crédit").and(page.locator(":focus")).waitFor();
+  // An Enter that was held for too long proposes no other payment.
+  for (const _ of "12") await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  expect(await dialog().count()).toBe(0);
   await waitForText("Cash - Virement TX99887766 : Acompte", sidePanel());
   expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
   await button("Fidélité", sidePanel()).click();

@@ -2,7 +2,19 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openCashDay } from "../fixtures/cash-day.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, field, holdReplies, intercept, link, openSignedInPage, page, touchKeyboard } from "./page.ts";
+import {
+  button,
+  field,
+  holdReplies,
+  intercept,
+  link,
+  openSignedInPage,
+  page,
+  scan,
+  searchField,
+  touchKeyboard,
+  waitForToast,
+} from "./page.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -89,4 +101,14 @@ test("Enter in the menu leads into the page", async () => {
   await field("Espèces comptées").waitFor();
   await page.keyboard.press("Tab");
   await page.locator("button:focus", { hasText: "Rafraîchir" }).waitFor();
+});
+
+test("what is typed on a button is searched, and what is scanned there is not", async () => {
+  await openSignedInPage(shop, { path: "/customers", touch: false });
+  await button("Nouveau client").focus();
+  await scan("6180000000690");
+  await waitForToast(/6180000000690/);
+  expect(await searchField().inputValue()).toBe("");
+  await page.keyboard.type("afi", { delay: 130 });
+  expect(await searchField().inputValue()).toBe("afi");
 });

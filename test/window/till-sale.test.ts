@@ -162,7 +162,8 @@ test("no way out of the line editor drops a quantity or a discount without a que
   await field("Remise", editor).fill("50");
   await button("Appliquer la remise ligne").click();
   await expectAmount("Total", 950);
-  await button("Appliquer la quantité").click();
+  // Enter behind "+" applies what is shown.
+  await button("Augmenter la quantité").press("Enter");
   await editor.waitFor({ state: "detached" });
   await expectTicket("3 Riz");
   await expectAmount("Total", 2950);
