@@ -66,8 +66,10 @@ function guardDoublePresses(): () => void {
   }
   function takeKey(event: KeyboardEvent) {
     forget();
-    if (event.key !== "Enter") given = null;
-    else if (isUnmeant(event)) drop(event);
+    if (event.key === "Enter" && isUnmeant(event)) drop(event);
+  }
+  function noteText() {
+    given = null;
   }
   function watch(press: Press, endMs: number) {
     requestAnimationFrame((nowMs) => {
@@ -81,6 +83,7 @@ function guardDoublePresses(): () => void {
   addEventListener("pointerdown", noteFinger, options);
   addEventListener("pointercancel", forget, options);
   addEventListener("keydown", takeKey, options);
+  addEventListener("input", noteText, options);
   addEventListener("mousedown", begin, options);
   addEventListener("click", finish, options);
   return () => {
