@@ -38,7 +38,6 @@ const isField = (element: Element | null) => element?.closest("input, textarea, 
 export function createSearchTyping() {
   let text = "";
   let from: Element = document.body;
-  let lastMs = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function forget() {
@@ -51,14 +50,18 @@ export function createSearchTyping() {
     forget();
     // The page may have led its first key into a field, as it does to the amount of a payment.
     const search = typed === "" || isField(document.activeElement) ? null : searchNear(from);
-    search?.focus({ preventScroll: true });
-    search?.select();
-    if (search) replaceSelection(search, typed);
+    if (!search) return null;
+    search.focus({ preventScroll: true });
+    search.select();
+    replaceSelection(search, typed);
+    // Whoever types on a real keyboard needs no other one.
+    emitWindowEvent(closeTouchKeyboardEvent);
     return search;
   }
   /** Takes each key before the page does. A scanner makes no longer pauses than this. */
   function take(event: KeyboardEvent, longestPauseMs: number): void {
-    const { key, timeStamp, ctrlKey, altKey, metaKey, isComposing } = event;
+    // The choice of a suggestion arrives without a key.
+    const { key = "", ctrlKey, altKey, metaKey, isComposing } = event;
     const target = event.target as Element;
     const isText = key.length === 1 && !ctrlKey && !altKey && !metaKey && !isComposing;
     // Whoever takes the Enter of a code does so at once.
@@ -67,17 +70,10 @@ export function createSearchTyping() {
       timer = setTimeout(forget);
     }
     if (!isText || isField(target) || !(text || /[\p{L}\p{N}]/u.test(key))) return;
-    const isLate = text !== "" && timeStamp - lastMs > longestPauseMs;
     if (text === "") from = target;
     text += key;
-    lastMs = timeStamp;
     clearTimeout(timer);
-    timer = setTimeout(write, longestPauseMs + 20);
-    // This key came before the timer.
-    if (isLate && write()) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    }
+    timer = setTimeout(write, longestPauseMs);
   }
   return { take, write };
 }

@@ -202,8 +202,8 @@ test("a shelf is counted by keys, and each count leads to the next article unles
   await type(`${butter?.sku}\n`);
   await waitForText("Beurre 200 g", panel());
   await page.locator("input:focus[inputmode=numeric]").waitFor();
-  await type(391);
-  await field("Raison obligatoire").focus();
+  await type("391\n");
+  await field("Raison obligatoire").and(page.locator(":focus")).waitFor();
   await type("Inventaire");
   const stopRefusing = refuseRequests("stock:adjust", "STOCK_INSUFFICIENT: Ajustement impossible.");
   await page.keyboard.press("Enter");

@@ -11,6 +11,7 @@ import {
   submitOnly,
 } from "../../shell/kit/index.ts";
 import { leaveField, useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
+import { goToSearch } from "../../shell/search-focus.ts";
 import styles from "./inventory.module.css";
 import {
   activeFilterCount,
@@ -60,7 +61,11 @@ export function InventorySearch({ search, draft, onDraft, overview, onFind, onSe
         placeholder={t("inventory.search.placeholder")}
         value={text}
         onValue={setText}
-        onSearch={onSearch}
+        onSearch={(query) => {
+          onSearch(query);
+          // The next code takes the place of one that finds nothing.
+          goToSearch();
+        }}
       >
         <FiltersButton
           count={activeFilterCount({ ...search, query: "" })}

@@ -57,8 +57,9 @@ export function previewChange(form: StockChangeForm, stock: number | null, t: Tr
     tooLow,
     invalid: t("validation.wholeNumber"),
   });
+  const isNothing = /^0+$/.test(form.amount.trim());
+  if (isNothing && form.mode !== "COUNTED") return { ...withoutAmount(tooLow), difference: 0 };
   if (amount === null) return withoutAmount(fault);
-  if (form.mode === "DELTA" && amount === 0) return withoutAmount(tooLow);
   if (form.mode === "SUPPLY") {
     return {
       amount,

@@ -81,7 +81,7 @@ export function TargetPanel({
   const dropEntry = useEffectEvent(() => {
     const { entry, product, difference } = typedFor.current;
     if (change.isSaving && isSameValue({ entry, form }, booked.current)) return setForm({ ...form, ...untyped });
-    // A count that was right leaves nothing to record.
+    // A count that was right leaves nothing to record, nor does an article that has not come.
     const isLost = form.amount.trim() !== "" && difference !== 0;
     if (isLost) notify(t("inventory.toasts.notRecorded", { product }), "bad");
     setForm({ ...form, amount: "", reason: form.mode === "SUPPLY" ? form.reason : "" });
@@ -104,12 +104,17 @@ export function TargetPanel({
     flushSync(() => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" }));
     goToAmount();
   }
-  /** Enter also sends from the reason, where Shift and Enter begin a line. A count that was right has nothing to send. */
+  /**
+   * Enter also sends from the reason, where Shift and Enter begin a line. It leads to what is still missing, or on to the next
+   * article where there is nothing to record.
+   */
   function sendOnEnter(event: KeyboardEvent) {
     if (event.key !== "Enter" || event.shiftKey || !(event.target as Element).matches("input, textarea")) return;
     event.preventDefault();
     if (event.repeat) return;
     if (change.difference === 0) goToSearch();
+    else if (change.amount === null) goToAmount();
+    else if (!isSupply && form.reason.trim() === "") event.currentTarget.querySelector("textarea")?.focus();
     else void submit();
   }
   /** The answer empties the form, unless another article has been found meanwhile, or the same one again. */

@@ -9,6 +9,7 @@ import { focusScanField, watchOpenings } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
 import { closeDialog, type Till, until } from "./store/till.ts";
 import { useTill } from "./store/use-till.ts";
+import { nameUnconfirmed } from "./ticket/unconfirmed.ts";
 
 const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
   F2: () => focusScanField({ blocked: false, force: true }),
@@ -28,6 +29,8 @@ async function goOnToPay(till: Till): Promise<void> {
   const isUndisturbed = watchOpenings(till);
   await until(till, ({ lookUps }) => lookUps === 0);
   if (!isUndisturbed()) return;
+  // What is typed next takes the place of a code that still stands in the scan field.
+  nameUnconfirmed(till);
   const state = till.get();
   const nothingDue = nothingDueText(state, till.t);
   // Why a paid ticket can't be sold yet stands beside its payments.

@@ -21,14 +21,17 @@ export function useOpenRecord<Opened extends { id: string }>(
   first?: Opened,
 ) {
   const [opened, setOpened] = useState(first);
-  const [last, setLast] = useState({ opened, search });
+  const [last, setLast] = useState({ opened, search, isTyped: false });
   const isAmong = (found: SearchedList["items"]) => found.some(({ id }) => id === opened?.id);
-  const isOtherNamed = named.length > 0 && !isAmong(named) && search[0] !== last.search[0];
+  // The same name can be typed again: then only the texts before its last key differ.
+  const isTyped = last.isTyped || search[0] !== last.search[0];
+  const isOtherNamed = named.length > 0 && !isAmong(named) && isTyped;
   const isFound = isAmong(items) || search.every((text, index) => last.search[index]?.startsWith(text));
   // The answer to what was asked for before the press opens nothing.
-  if (opened !== last.opened) setLast({ opened, search });
+  if (opened !== last.opened) setLast({ opened, search, isTyped: false });
+  else if (isLoading && isTyped !== last.isTyped) setLast({ ...last, isTyped });
   else if (!isLoading && (opened ? isOtherNamed || !isFound : next)) setOpened(named[0] ?? next);
-  else if (!isLoading && !isSameValue(search, last.search)) setLast({ opened, search });
+  else if (!isLoading && (isTyped || !isSameValue(search, last.search))) setLast({ opened, search, isTyped: false });
   /** For a press, and for what was saved, unless another one was opened since the save began. */
   const open = useCallback((one: Opened) => setOpened((now) => (now === opened ? one : now)), [opened]);
   return [opened, open] as const;
