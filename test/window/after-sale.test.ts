@@ -488,6 +488,9 @@ test("a customer whose row is pressed while a search is being answered stays ope
   release();
   await waitForText("1 résultat(s)");
   await waitForText("Abalo Afi", sidePanel());
+  // The same name is a new search when it is typed once more.
+  for (const name of ["Zannou", "Zannou Yao"]) await searchField().fill(name);
+  await waitForText("Zannou Yao", sidePanel());
 });
 
 test("a sale leads back to the customer or the search where it was opened, also after a return", async () => {

@@ -85,6 +85,12 @@ test("a text counts by its own Enter, ✓ or button alone, and is named before m
   expect(await scanField().inputValue()).toBe("");
   await discounts().tap();
   expect(await discount().inputValue()).toBe("");
+
+  // F9 leads to the means of payment, where the next text would take the place of this one.
+  await scanAll("RIZ");
+  await scanField().fill("HUILE");
+  await press("F9");
+  await waitForToast("Pas appliqué : code « HUILE ».");
 });
 
 test("a scan counts once, and takes the place of what stands in the scan field", async () => {
