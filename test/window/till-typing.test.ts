@@ -85,6 +85,8 @@ test("a text counts by its own Enter, ✓ or button alone, and is named before m
   expect(await scanField().inputValue()).toBe("");
   await discounts().tap();
   expect(await discount().inputValue()).toBe("");
+  await press("Escape");
+  await discounts().tap();
 
   // F9 leads to the means of payment, where the next text would take the place of this one.
   await scanAll("RIZ");
