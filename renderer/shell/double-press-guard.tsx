@@ -66,7 +66,9 @@ function guardDoublePresses(): () => void {
   }
   function takeKey(event: KeyboardEvent) {
     forget();
-    if (event.key === "Enter" && isUnmeant(event)) drop(event);
+    // A scan on a button leaves no text.
+    if (event.key !== "Enter") given = null;
+    else if (isUnmeant(event)) drop(event);
   }
   function noteText() {
     given = null;

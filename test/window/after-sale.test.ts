@@ -466,6 +466,8 @@ test("settles the credit of the customer whom a search has found, also once it i
   for (const _ of "12") await page.keyboard.down("Enter");
   await page.keyboard.up("Enter");
   expect(await dialog().count()).toBe(0);
+  await scan("6180000000690");
+  await waitForToast(/6180000000690/);
   await waitForText("Cash - Virement TX99887766 : Acompte", sidePanel());
   expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
   await button("Fidélité", sidePanel()).click();
