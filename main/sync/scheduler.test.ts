@@ -91,13 +91,16 @@ test("whoever needs the news now gets them between two heartbeats, unless the ti
   expect(askedSince()).toBe("");
 });
 
-test("failures slow the ticks down to the heartbeat, until the cloud takes something again", async () => {
+test("failures slow the ticks down to the heartbeat, until somebody asks or the cloud takes something again", async () => {
   await restartCloudSyncScheduler();
   cloud.isOffline = true;
   const delays = [];
   for (let count = 0; count < 6; count++) delays.push((await tick()).next);
+  for (const _press of "12") await askForNews();
+  expect([...delays, nextInSeconds()]).toEqual([30, 60, 120, 240, 300, 300, 30]);
+  askedSince();
   cloud.isOffline = false;
-  expect([...delays, await tick()]).toEqual([30, 60, 120, 240, 300, 300, { asked: "head", next: 5 }]);
+  expect(await tick()).toEqual({ asked: "head", next: 5 });
 
   insertOutboxRow({ status: "CONFLICT" });
   await addSupplier();

@@ -60,11 +60,15 @@ function schedule(delayMs: number): void {
   timer = setTimeout(startTick, Math.max(soonMs, Math.round(delayMs * (0.9 + Math.random() * 0.2)))).unref();
 }
 
-/** Asks the cloud without waiting for the heartbeat. A tick in progress may have asked before the news came. */
+/**
+ * Asks the cloud without waiting for the heartbeat. A tick in progress may have asked before the news came. Whoever asks by
+ * hand begins the pauses anew: an impatient press must not keep the next sale back.
+ */
 async function tickNow(): Promise<void> {
   await tickInProgress;
   if (tickInProgress === null) {
     clearTimeout(timer);
+    consecutiveFailures = 0;
     lastRemoteProbeMs = null;
     startTick();
   }
