@@ -12,6 +12,7 @@ import { TrainingProvider } from "./shell/contexts/training.tsx";
 import { DoublePressGuard } from "./shell/double-press-guard.tsx";
 import { AppShell } from "./shell/frame/app-shell.tsx";
 import { Button, EveryFinger } from "./shell/kit/index.ts";
+import { EnterLeadsOn } from "./shell/next-field.ts";
 import { ProtectedRoute } from "./shell/protected-route.tsx";
 import { ScannerEnterGuard } from "./shell/scanner/scanner-enter-guard.tsx";
 import { service } from "./shell/service.ts";
@@ -32,6 +33,7 @@ export function App() {
                 <ScannerEnterGuard />
                 <EveryFinger />
                 <DoublePressGuard />
+                <EnterLeadsOn />
                 <AppRoutes />
                 <ConfiguredTouchKeyboard />
               </TrainingProvider>

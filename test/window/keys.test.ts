@@ -1,10 +1,14 @@
 // Whoever works by keys: what opens takes the focus, and no key is lost on the way.
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import { openCashDay } from "../fixtures/cash-day.ts";
+import { insertProduct, productNamed } from "../fixtures/products.ts";
+import { sell } from "../fixtures/sales.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   field,
+  goTo,
   holdReplies,
   intercept,
   link,
@@ -101,6 +105,32 @@ test("Enter in the menu leads into the page", async () => {
   await field("Espèces comptées").waitFor();
   await page.keyboard.press("Tab");
   await page.locator("button:focus", { hasText: "Rafraîchir" }).waitFor();
+});
+
+test("Enter leads from field to field where it sends nothing, and what is typed there replaces the old text", async () => {
+  const typeInto = async (...texts: string[]) => {
+    for (const text of texts) await page.keyboard.type(`${text}\n`, { delay: 100 });
+  };
+  await openSignedInPage(shop, { path: "/products/new", touch: false });
+  await field("Nom du produit").and(page.locator(":focus")).waitFor();
+  await typeInto("Bassine", "500", "300", "12");
+  await button("Créer le produit").click();
+  await waitForToast("Produit créé");
+  const bowl = productNamed("Bassine");
+  expect(bowl).toMatchObject({ salePriceCents: 50_000, purchasePriceCents: 30_000, stockQuantity: 12 });
+
+  // Past the reasons of the goods, and then to the next scan.
+  const goods = [bowl, insertProduct({ name: "Seau", salePriceCents: 100, stockQuantity: 24 })];
+  const sale = await sell(
+    { ...shop, token: shop.signInWith(allPermissionKeys) },
+    goods.map(({ id: productId }) => ({ productId, quantity: 12 })),
+  );
+  await goTo(`/returns/new?sale=${sale.reference}`);
+  await field("Quantité à retourner : Bassine").click();
+  await typeInto("1", "2");
+  await searchField().and(page.locator(":focus")).waitFor();
+  const quantities = goods.map(({ name }) => field(`Quantité à retourner : ${name}`).inputValue());
+  expect(await Promise.all(quantities)).toEqual(["1", "2"]);
 });
 
 test("what is typed on a button is searched, and what is scanned there is not", async () => {

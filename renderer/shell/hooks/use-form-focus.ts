@@ -1,15 +1,13 @@
 import { type RefObject, useEffect } from "react";
 import { hasGoneOn } from "../hands.ts";
 import { focusField } from "../kit/fields/focus-field.ts";
+import { type FormField, fieldsIn } from "../next-field.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../window-events.ts";
 import { useFocusReturn } from "./use-focus-return.ts";
 
-type FormField = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
-
 /** The first field that must still be filled in, or else the first that takes text. */
 function nextField(box: Element): FormField | undefined {
-  const fields = [...box.querySelectorAll<FormField>("input:read-write, textarea:read-write, select:enabled")];
-  const shown = fields.filter((field) => field.checkVisibility());
+  const shown = fieldsIn(box);
   const isMissing = ({ required, value }: FormField) => required && value === "";
   return shown.find(isMissing) ?? shown.find((field) => !field.matches("select"));
 }

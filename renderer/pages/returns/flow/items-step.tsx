@@ -19,7 +19,9 @@ import {
   Stepper,
   submitOnly,
 } from "../../../shell/kit/index.ts";
+import { goToNextField } from "../../../shell/next-field.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
+import { goToSearch } from "../../../shell/search-focus.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
@@ -105,7 +107,12 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
     </form>
   );
   return (
-    <Section step={t("returns.steps.step3")} heading={t("returns.steps.selectItems")} actions={scanForm}>
+    <Section
+      step={t("returns.steps.step3")}
+      heading={t("returns.steps.selectItems")}
+      actions={scanForm}
+      onKeyDown={(event) => goToNextField(event, goToSearch, ".stepper input")}
+    >
       <ErrorLine slim>{scanError}</ErrorLine>
       <DataTable<ItemRow>
         dense
