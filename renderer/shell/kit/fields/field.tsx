@@ -1,5 +1,5 @@
-import { type ComponentProps, type ReactNode, useId, useState } from "react";
-import type { TouchKeyboardMode } from "../../touch-keyboard/field.ts";
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useState } from "react";
+import { isTouchTarget, type TouchKeyboardMode } from "../../touch-keyboard/field.ts";
 import { afterPress } from "../../touch-keyboard/press.ts";
 import { classNames } from "../class-names.ts";
 import { Input, type InputProps, type TypingProps, useTyping } from "./input.tsx";
@@ -117,6 +117,13 @@ function useField({ fault, ...texts }: TypedTexts, props: ControlProps) {
       setLeft(false);
     },
     onBlur: () => afterPress(() => setLeft(true)),
+    /** Enter asks for it too. What is typed next takes the place of the wrong text. */
+    onKeyDown(event: KeyboardEvent) {
+      if (event.key !== "Enter" || event.defaultPrevented || !fault || !isTouchTarget(event.target)) return;
+      event.preventDefault();
+      setLeft(true);
+      event.target.select();
+    },
     required: props.required,
     labelId,
     hintId,
@@ -152,11 +159,18 @@ function FieldFrame({
   errorId,
   onInput,
   onBlur,
+  onKeyDown,
   className,
   children,
 }: FieldFrameProps) {
   return (
-    <label className={classNames("field", className)} htmlFor={control.id} onInput={onInput} onBlur={onBlur}>
+    <label
+      className={classNames("field", className)}
+      htmlFor={control.id}
+      onInput={onInput}
+      onBlur={onBlur}
+      onKeyDown={onKeyDown}
+    >
       <FieldLabel id={labelId} label={label} required={required} />
       {children}
       {hint && <small id={hintId}>{hint}</small>}
