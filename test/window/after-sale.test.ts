@@ -180,7 +180,8 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await button("Enregistrer retour").tap();
   await waitForText("Identifiant ou PIN manager invalide.");
   await expect.poll(() => isUncovered(field("Identifiant manager"))).toBe(true);
-  expect(await field("PIN manager").inputValue()).toBe("");
+  // What is typed again can be read nowhere.
+  expect(await field("PIN manager").and(page.locator(":focus")).inputValue()).toBe("");
   await approve(manager.managerPin);
   await page.locator(".stepper button").first().click();
   expect(await field("PIN manager").inputValue()).toBe("");
@@ -455,7 +456,10 @@ test("settles the credit of the customer whom a search has found, also once it i
   await button("Régler crédit").click();
   await field("Montant").fill("60");
   expect(await button("Enregistrer le règlement").isDisabled()).toBe(true);
-  await field("Montant").fill("12,5");
+  await page.keyboard.press("Enter");
+  await waitForText("Le règlement dépasse le solde crédit ouvert.", dialog());
+  await page.keyboard.type("12,5", { delay: 100 });
+  expect(await field("Montant").inputValue()).toBe("12,5");
   await field("Référence").fill("Virement TX11223344");
   for (const code of ["TX11223344", "00TX99887766", "TX99887766", "TX99887766"]) await scan(code);
   await field("Note", dialog()).fill("Acompte");

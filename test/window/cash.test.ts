@@ -242,6 +242,7 @@ test("a withdrawal whose reply is lost holds the panel open, and its retry recor
   expect(await button("Afficher le mot de passe").count()).toBe(0);
   await approve("0000", "Confirmer le retrait");
   await waitForText("Identifiant ou PIN manager invalide.", confirmation());
+  await field("PIN manager").and(page.locator(":focus")).waitFor();
   const stopLosing = intercept("cashOperations:create", async (askService) => {
     await askService();
     return { refusal: "INTERNAL_ERROR: Réponse perdue." };

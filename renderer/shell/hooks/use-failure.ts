@@ -18,7 +18,7 @@ export interface Failure {
 
 /**
  * Why the last attempt of a page failed. An error that names a field stands under that field, which gets the focus unless
- * somebody has gone on.
+ * somebody has gone on. Any other gives it to the secret that was sent and emptied: typed elsewhere, it could be read.
  * `loadError` is what failed without an attempt, such as a list that a form needs: it is shown until the next attempt, or
  * until it has been loaded after all.
  */
@@ -40,7 +40,8 @@ export function useFailure(loadError: unknown = null): Failure {
     const [first, ...others] = wrong;
     const isHidden = first && !errorAt(first.field);
     const leadsThere = !hasGoneOn();
-    if (leadsThere && first?.field) focusField(first.field);
+    const field = error && !first ? emptiedSecret() : first?.field;
+    if (leadsThere && field) focusField(field);
     const below = (isHidden || leadsThere ? others : wrong).filter(({ field }) => !isInSight(errorAt(field)));
     setHidden([...(isHidden ? [first.text] : []), ...below.map(({ field, text }) => withLabel(field, text))]);
   }, [error]);
@@ -56,6 +57,9 @@ export function useFailure(loadError: unknown = null): Failure {
     };
   }, [error, hidden, unmark]);
 }
+
+/** No form is sent without the secret that it needs, so what failed has emptied it. */
+const emptiedSecret = () => [...document.querySelectorAll<HTMLElement>("[data-secret]:invalid")].at(-1);
 
 const errorAt = (field: HTMLElement | undefined) => field && fieldFrame(field).querySelector("[role=alert]");
 

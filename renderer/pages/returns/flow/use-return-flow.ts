@@ -5,7 +5,9 @@ import { type Approval, noApproval, wholeApproval, withoutPin } from "../../../s
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
+import { TranslatedError } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { type ReplyOf, service } from "../../../shell/service.ts";
 import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
@@ -56,7 +58,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const [attempt, setAttempt] = useState<Attempt | null>(null);
   const [draft, setDraft] = useState(newDraft);
   const [manager, setManager] = useState(noApproval);
-  const [refusal, setRefusal] = useState<string | null>(null);
+  const { text: refusal, report } = useFailure();
   const [created, setCreated] = useState<CreatedReturn | null>(null);
   const [isCreating, whileCreating] = useBusy();
   /** The outcome of an earlier attempt no longer changes the flow. */
@@ -71,7 +73,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     setAttempt(newestAttempt.current);
     setDraft(newDraft());
     setManager(withoutPin);
-    setRefusal(null);
+    report(null);
   }
 
   function lookUp(reference: string, saleId?: string) {
@@ -89,7 +91,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   }
 
   function edit(change: (draft: ReturnDraft) => ReturnDraft) {
-    setRefusal(null);
+    report(null);
     setDraft(change);
   }
 
@@ -97,7 +99,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
 
   async function create(submitted: Attempt) {
     const { saleId } = submitted.sale;
-    setRefusal(null);
+    report(null);
     try {
       const request = { ...creationRequest(saleId, draft), idempotencyKey: submitted.idempotencyKey, ...approval };
       const result = await service.returns.createReturn({ token, return: request });
@@ -110,7 +112,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     } catch (error) {
       const message = returnCashierErrorMessage(error, t, { managerPinProvided: approval !== null });
       if (submitted !== newestAttempt.current) return notify(message, "bad");
-      setRefusal(message);
+      report(new TranslatedError(message));
       setManager(withoutPin);
     }
   }

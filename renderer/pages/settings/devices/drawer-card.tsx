@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { cashDrawerPinValues, peripheralLimits } from "../../../../shared/settings/peripheral-config.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import {
   Button,
   Card,
@@ -101,15 +102,20 @@ export function DrawerCard({ editor, test, isDirty }: DrawerCardProps) {
 function DrawerTestForm({ test, disabled }: { test: Devices["drawerTest"]; disabled: boolean }) {
   const { t } = useI18n();
   const [pin, setPin] = useState("");
+  const [timesTested, setTimesTested] = useState(0);
+  const form = useRef<HTMLFormElement>(null);
+  // A refused PIN is typed again.
+  useFormFocus(form, timesTested);
   const isPossible = useAuth().can("cash_drawer.open") && !disabled;
 
   async function run() {
     await test.run(pin.trim());
     setPin("");
+    setTimesTested((times) => times + 1);
   }
 
   return (
-    <form className={classNames("form-grid four", styles.onBaseLine)} onSubmit={submitOnly(run)}>
+    <form ref={form} className={classNames("form-grid four", styles.onBaseLine)} onSubmit={submitOnly(run)}>
       <Field
         label={t("settings.devices.drawerTestPin")}
         type="password"
