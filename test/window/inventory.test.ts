@@ -85,6 +85,10 @@ test("books article after article with a scanner, each on its own stock", async 
   const [sugar, butter, sandals] = ["Sucre en poudre 1 kg", "Beurre 200 g", "Sandales"].map(productNamed);
   await openSignedInPage(shop, { path: `/inventory?productId=${sandals?.id}`, touch: false });
   await button("Filtrer (1)").waitFor();
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
+  // Its size is still missing.
+  await page.keyboard.type("6\n", { delay: 130 });
+  await field("Variante à modifier").and(page.locator(":focus")).waitFor();
   await searchField().fill("sucre");
   for (const [product, end, quantity] of [
     [sugar, "Enter", "12"],
@@ -147,7 +151,8 @@ test("books article after article with a scanner, each on its own stock", async 
 test("the next quantity is typed while the last one is still being booked", async () => {
   const [sugar, butter] = ["Sucre en poudre 1 kg", "Beurre 200 g"].map(productNamed);
   await openSignedInPage(shop, { path: `/inventory?productId=${sugar?.id}`, touch: false });
-  await field("Quantité à ajouter").fill("12");
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
+  await page.keyboard.type("12");
   await expect.poll(async () => (await outcome())[1]).toBe("+12");
   const release = holdReplies("stock:supply");
   await page.keyboard.press("Enter");
@@ -216,6 +221,19 @@ test("a shelf is counted by keys, and each count leads to the next article unles
   release();
   await waitForToast("Ajustement enregistré.");
   expect([productNamed("Beurre 200 g").stockQuantity, await searched.inputValue()]).toEqual([391, sugar?.sku]);
+
+  // What follows a press on the other kind of entry is the code of its first article.
+  await button("Approvisionner", panel()).click();
+  await searched.waitFor();
+  await type(`${sugar?.sku}\n`);
+  await waitForText("Sucre en poudre 1 kg", panel());
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
+  await button("Ajuster", panel()).click();
+  await type(sugar?.stockQuantity);
+  await expect.poll(async () => (await outcome())[1]).toBe("0");
+  await button("Approvisionner", panel()).click();
+  await searched.waitFor();
+  expect(await field("Quantité à ajouter").inputValue()).toBe("");
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {
@@ -226,6 +244,7 @@ test("corrects a variant by a difference, and shows a refusal inside the dialog"
   const adjustment = dialog("Ajuster le stock");
   await button("Delta manuel").tap();
   await waitForText("Saisissez un delta manuel non nul.");
+  await field("Quantité à ajouter ou retirer").and(page.locator(":focus")).waitFor();
   await field("Quantité à ajouter ou retirer").tap();
   await pressKeys("2");
   await button("Changer le signe").tap();

@@ -42,6 +42,8 @@ export function InventoryPage() {
   const [quickKey, setQuickKey] = useState("");
   /** A search whose article the panel will show. */
   const [soughtCode, setSoughtCode] = useState("");
+  /** An article that an alert or another page has opened, until the panel shows it. */
+  const [awaitedKey, setAwaitedKey] = useState(addressKey);
   const [timesFound, setTimesFound] = useState(0);
   const amount = useRef<HTMLInputElement>(null);
   const [draft, setDraft] = useState<MovementFilters>({ ...emptyFilters, targetKey: addressKey });
@@ -60,6 +62,10 @@ export function InventoryPage() {
     const found = withStockCode(targets, soughtCode);
     select(found.length === 1 && found[0] ? found[0].key : "");
     if (found.length === 1) setTimesFound(timesFound + 1);
+  }
+  if (awaitedKey && target?.key === awaitedKey) {
+    setAwaitedKey("");
+    setTimesFound(timesFound + 1);
   }
   useEffect(() => {
     if (timesFound > 0 && amount.current && !hasGoneOn()) focusField(amount.current);
@@ -84,9 +90,11 @@ export function InventoryPage() {
   function select(key: string) {
     setSelectedKey(key);
     setQuickKey("");
+    setAwaitedKey("");
   }
   function showOnly(filters: MovementFilters) {
     select(filters.targetKey);
+    setAwaitedKey(filters.targetKey);
     setDraft(filters);
     load({ ...filters, page: 1 });
   }

@@ -1,9 +1,10 @@
 import { Diff } from "lucide-react";
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { hasEdits } from "../../shell/form-edits.ts";
 import { textFields } from "../../shell/form-fields.ts";
-import { useDialogFailure } from "../../shell/hooks/use-failure.ts";
+import { findField, useDialogFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import {
   Button,
@@ -70,6 +71,8 @@ export function StockChangeDialog({ opening, targets, onChanged, onClose }: Stoc
       eyebrow={t(`${texts}.eyebrow`)}
       title={t(`${texts}.title`)}
       closesOnEscape={false}
+      // Its 0 doesn't look like something to fill in.
+      firstFocus={opening.mode === "DELTA" ? "[name=delta]" : undefined}
       onClose={() => leave(onClose)}
       onSubmit={submit}
       footer={
@@ -100,7 +103,10 @@ export function StockChangeDialog({ opening, targets, onChanged, onClose }: Stoc
               { value: "DELTA", label: t("inventory.adjust.deltaMode"), disabled: !allowed.DELTA },
             ]}
             value={form.mode}
-            onValue={(mode) => setForm({ ...form, mode })}
+            onValue={(mode) => {
+              flushSync(() => setForm({ ...form, mode }));
+              findField(amountFields[mode].name)?.focus();
+            }}
           />
         )}
         <QuantityField
