@@ -265,6 +265,13 @@ test("an order is typed from field to field, and scanned on while a price has th
   await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").fill("450");
   await page.keyboard.press("Enter");
   await page.locator("[type=search]:focus").waitFor();
+  // An article that stands twice on the invoice leads there from its line, too.
+  await scan("6180000000690");
+  await field("Quantité commandée Beurre 200 g").and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Enter");
+  await price.and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Enter");
+  await page.locator("[type=search]:focus").waitFor();
   expect(await count()).toBe(orders);
 
   const simple = { kind: "PRODUCT", hasVariants: false, active: true } as const;

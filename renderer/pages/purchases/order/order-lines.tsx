@@ -1,5 +1,5 @@
 import { ShoppingBasket } from "lucide-react";
-import { useEffect } from "react";
+import { type KeyboardEvent, useEffect } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
@@ -27,10 +27,12 @@ interface OrderLinesProps {
   /** Its quantity takes the focus. Another object for each scan or choice, also of the same article. */
   added: ProductChoice | undefined;
   onLines: (lines: readonly OrderLine[]) => void;
+  /** Enter behind the price of the added article, whose line may stand between others. */
+  onEntered: () => void;
   onRemoved: () => void;
 }
 
-export function OrderLines({ lines, added, onLines, onRemoved }: OrderLinesProps) {
+export function OrderLines({ lines, added, onLines, onEntered, onRemoved }: OrderLinesProps) {
   const { t } = useI18n();
   const taxesEnabled = useRuntimeSettings().settings?.taxesEnabled;
   const description = t("purchases.lines.description");
@@ -40,6 +42,11 @@ export function OrderLines({ lines, added, onLines, onRemoved }: OrderLinesProps
   }, [added]);
   const update = (changed: OrderLine) =>
     onLines(lines.map((line) => (line.choice === changed.choice ? changed : line)));
+  function takePriceKey(event: KeyboardEvent, { choice }: OrderLine) {
+    if (event.key !== "Enter" || choice.key !== added?.key) return;
+    event.preventDefault();
+    onEntered();
+  }
   function remove(removed: OrderLine) {
     onLines(lines.filter((line) => line !== removed));
     onRemoved();
@@ -62,7 +69,7 @@ export function OrderLines({ lines, added, onLines, onRemoved }: OrderLinesProps
         <DataTable
           dense
           label={t("purchases.lines.title")}
-          columns={[...choiceColumns(t), ...entryColumns(t, update, remove)]}
+          columns={[...choiceColumns(t), ...entryColumns(t, update, takePriceKey, remove)]}
           rows={lines}
           getRowKey={({ choice }) => choice.key}
         />
@@ -103,6 +110,7 @@ const choiceColumns = (t: Translate): Column<OrderLine>[] => [
 const entryColumns = (
   t: Translate,
   onUpdate: (line: OrderLine) => void,
+  onPriceKey: (event: KeyboardEvent, line: OrderLine) => void,
   onRemove: (line: OrderLine) => void,
 ): Column<OrderLine>[] => [
   {
@@ -137,6 +145,7 @@ const entryColumns = (
         invalid={readAmount(line.unitCost).value === null}
         value={line.unitCost}
         onValue={(unitCost) => onUpdate({ ...line, unitCost })}
+        onKeyDown={(event) => onPriceKey(event, line)}
       />
     ),
     error: ({ unitCost }) => readAmount(unitCost, { invalid: t("purchases.lines.priceInvalid") }).fault,

@@ -72,6 +72,10 @@ export function OrderZone(props: OrderZoneProps) {
     setAdded({ ...choice });
   }
   const goToProducts = () => picker.current?.focus();
+  function finishAdded() {
+    setAdded(undefined);
+    goToProducts();
+  }
   function clear() {
     setForm(emptyOrder);
     setTimesCleared((count) => count + 1);
@@ -129,6 +133,7 @@ export function OrderZone(props: OrderZoneProps) {
               lines={form.lines}
               added={added}
               onLines={(lines) => change({ lines })}
+              onEntered={finishAdded}
               onRemoved={goToProducts}
             />
           </Card>
