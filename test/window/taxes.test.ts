@@ -25,6 +25,7 @@ beforeEach(() => setTaxMode("DISABLED"));
 const path = "/taxes";
 const rates = () => region("Taux de taxe");
 const categories = () => region("Catégories fiscales");
+const valuesOf = (fields: { value?: string }[]) => fields.map(({ value }) => value);
 const storedMode = () => getDatabaseClient().get("CompanySettings", {}).taxMode;
 
 /** The amounts of the preview from top to bottom, without their currency. */
@@ -55,18 +56,20 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   await waitForText("Saisissez un taux de 0 à 100");
   await field("Taux (%)").fill("5,5");
   await button("Créer le taux").click();
-  await button("Mettre à jour le taux").waitFor();
+  // The form is ready for one more.
+  await field("Nom", rates()).and(page.locator(":focus")).waitFor();
+  expect(await rates().getByRole("textbox").evaluateAll(valuesOf)).toEqual(["", "", "0,00"]);
   await field("Nom", categories()).fill("Standard");
   await field("Code", categories()).fill("std");
   await checkbox(/^TVA/).check();
   const release = holdReplies("taxes:assignRatesToCategory");
   await button("Créer la catégorie").click();
-  await button("Mettre à jour la catégorie").waitFor();
-  await button("Nouvelle catégorie").click();
-  await field("Nom", categories()).fill("Réduit");
+  await field("Nom", categories()).and(page.locator(":focus")).waitFor();
+  await waitForText("Taux liés à Standard", categories());
+  await page.keyboard.type("Réduit");
   release();
   await waitForToast("Catégorie créée.");
-  expect(await field("Nom", categories()).inputValue()).toBe("Réduit");
+  expect(await categories().getByRole("textbox").evaluateAll(valuesOf)).toEqual(["Réduit", "", ""]);
   await button("Effacer", categories()).click();
   await button("Quitter sans enregistrer").click();
   await field("Prix d’exemple").fill("999");

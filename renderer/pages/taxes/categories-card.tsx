@@ -44,7 +44,9 @@ export function CategoriesCard({
   const [openings, setOpenings] = useState(0);
   const [chosen, setEdited] = useChosenCategory(categories);
   const edited = chosen ?? null;
-  const rated = chosen === undefined ? (categories[0] ?? null) : chosen;
+  const [created, setCreated] = useState<TaxCategory | null>(null);
+  const offered = categories.find(({ id }) => id === created?.id) ?? created ?? categories[0] ?? null;
+  const rated = chosen === undefined ? offered : chosen;
   const find = async (id: string) =>
     (await service.taxes.listCategories({ token })).find((category) => category.id === id);
   const record = useRecordForm({
@@ -86,11 +88,18 @@ export function CategoriesCard({
         : service.taxes.createCategory({ token, category });
       return sent.catch(refusalsAt({ TAX_CATEGORY_CODE_CONFLICT: "category-code" }));
     });
-    setEdited(saved);
-    const { rateIds } = ticks.form;
-    if (!edited && rateIds.length > 0)
-      await service.taxes.assignRatesToCategory({ token, input: { categoryId: saved.id, rateIds } });
+    if (edited) setEdited(saved);
+    else await finishNew(saved);
     await reload();
+  }
+  async function finishNew(saved: TaxCategory) {
+    setCreated(saved);
+    setEdited(undefined);
+    ticks.reset();
+    setOpenings(openings + 1);
+    const { rateIds } = ticks.form;
+    if (rateIds.length > 0)
+      await service.taxes.assignRatesToCategory({ token, input: { categoryId: saved.id, rateIds } });
   }
 
   async function save() {
@@ -168,8 +177,8 @@ export function CategoriesCard({
 }
 
 /**
- * The category in the form, as it was loaded last; null for a new one. It is undefined at first: the form is empty, and the
- * rates below it are those of the first category.
+ * The category in the form, as it was loaded last; null for a new one. It is undefined at first and once a new one is saved:
+ * the form is empty, and the rates below it are those of the first category, or of the new one.
  */
 function useChosenCategory(categories: readonly TaxCategory[]) {
   const [edited, setEdited] = useState<TaxCategory | null>();

@@ -71,7 +71,8 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
         : service.taxes.createRate({ token, rate });
       return sent.catch(refusalsAt({ TAX_RATE_CODE_CONFLICT: "rate-code" }));
     });
-    setEdited(saved);
+    if (edited) setEdited(saved);
+    else setOpenings(openings + 1);
     await reload();
   }
 

@@ -108,7 +108,11 @@ export function useRecordForm<Stored extends { id: string } | null, Form extends
     const sent = part(now.filled, now.form);
     const saved = await write(sent, current);
     const withSent = (texts: Form) => withEdits(texts, now.filled, sent);
-    setState((after) => ({ ...after, record: saved, filled: withSent(after.filled), seen: withSent(after.seen) }));
+    setState((after) => {
+      // The form of a new record is empty for one more. What has been typed since stays.
+      if (!stored) return { ...after, form: withEdits(after.filled, sent, after.form) };
+      return { ...after, record: saved, filled: withSent(after.filled), seen: withSent(after.seen) };
+    });
     return saved;
   }
 
