@@ -286,8 +286,6 @@ test("by keyboard alone: F9 leads to the means of payment, and the choice of a c
   await page.locator("button:focus", { hasText: "Cash" }).waitFor();
   await tabTo(button("Crédit client"));
   await press("Enter");
-  await tabTo(button("Choisir un client"));
-  await press("Enter");
   const type = (text: string) => page.keyboard.type(text, { delay: 130 });
   // Nobody has this name, though an article has.
   await type("riz\n");
@@ -356,7 +354,9 @@ test("a customer with discounts and a code pays by points, credit, mobile money 
   await page.keyboard.press("Escape");
   await waitForText("Saisissez un numéro de téléphone valide");
   expect(await button("Confirmer le montant reçu").isDisabled()).toBe(true);
-  await field("Téléphone de l’acheteur (obligatoire)").fill("97 00-12 34");
+  // Enter leads from the last field to the one that is wrong, whose text gives way.
+  await field("Montant payé").press("Enter");
+  await page.keyboard.type("97 00-12 34", { delay: 100 });
   await button("Confirmer le montant reçu").click();
   await takeCash(500);
   await pay();

@@ -2,6 +2,7 @@ import { Banknote } from "lucide-react";
 import type { ReactElement } from "react";
 import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { missingForPayment } from "../../../../shared/sales/payment-permissions.ts";
+import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -9,6 +10,7 @@ import { Button, classNames, Money } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
+import { focusClientAction } from "../quick-actions/customer-panel.tsx";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
@@ -74,6 +76,11 @@ function MethodButtons() {
   const { t, language } = useI18n();
   const till = useTill();
   const state = useTillState();
+  function choose(method: PaymentMethod) {
+    selectPaymentMethod(till, method);
+    // Its account is needed first.
+    if (isAccountPaymentMethod(method) && state.ticket.customerId === null) focusClientAction(till);
+  }
   const titleOf = (method: PaymentMethod) => {
     const missing = missingForPayment(state.can, method);
     return missing.length > 0 ? missingPermissionsText(missing, language) : paymentMethodLabel(method, t);
@@ -88,7 +95,7 @@ function MethodButtons() {
           title={titleOf(method)}
           aria-haspopup="dialog"
           disabled={!canSelectMethod(state, method)}
-          onClick={() => selectPaymentMethod(till, method)}
+          onClick={() => choose(method)}
         >
           <PaymentMethodIcon method={method} />
           {paymentMethodLabel(method, t)}
