@@ -32,7 +32,13 @@ export function goToSearch(): void {
   emitWindowEvent(closeTouchKeyboardEvent);
 }
 
-const isField = (element: Element | null) => element?.closest("input, textarea, select, [contenteditable]") != null;
+/** Whether a key or a press there goes into a field. */
+export function isEditableTarget(target: EventTarget | null): boolean {
+  if (!(target instanceof Node)) return false;
+  const element = target instanceof Element ? target : target.parentElement;
+  const nearest = element?.closest<HTMLElement>("input, textarea, select, [contenteditable]");
+  return Boolean(nearest && (nearest.isContentEditable || nearest.matches("input, textarea, select")));
+}
 
 /** Keeps what is typed where no field has the focus until no scanner can have sent it, and then begins a search with it. */
 export function createSearchTyping() {
@@ -49,7 +55,7 @@ export function createSearchTyping() {
     const typed = text;
     forget();
     // The page may have led its first key into a field, as it does to the amount of a payment.
-    const search = typed === "" || isField(document.activeElement) ? null : searchNear(from);
+    const search = typed === "" || isEditableTarget(document.activeElement) ? null : searchNear(from);
     if (!search) return null;
     search.focus({ preventScroll: true });
     search.select();
@@ -69,7 +75,7 @@ export function createSearchTyping() {
       clearTimeout(timer);
       timer = setTimeout(forget);
     }
-    if (!isText || isField(target) || !(text || /[\p{L}\p{N}]/u.test(key))) return;
+    if (!isText || isEditableTarget(target) || !(text || /[\p{L}\p{N}]/u.test(key))) return;
     if (text === "") from = target;
     text += key;
     clearTimeout(timer);

@@ -1,5 +1,6 @@
 // Where a scanner's keys would land right now, and when the scan field may take the focus.
 import { hasGoneOn } from "../../../shell/hands.ts";
+import { isEditableTarget } from "../../../shell/search-focus.ts";
 import type { Till } from "../store/till.ts";
 import type { ScannerSettings } from "./scanner-keys.ts";
 
@@ -28,17 +29,10 @@ export function watchOpenings(till: Till): () => boolean {
 /** Dialogs, the payment panels, the touch keyboard and the lock screen all have this role. */
 export const isScannerOverlayOpen = (): boolean => document.querySelector("[role=dialog]") !== null;
 
-export function isScannerEditableTarget(target: EventTarget | null): boolean {
-  if (!(target instanceof Node)) return false;
-  const element = target instanceof Element ? target : target.parentElement;
-  const nearest = element?.closest<HTMLElement>("input, textarea, select, [contenteditable]");
-  return Boolean(nearest && (nearest.isContentEditable || nearest.matches("input, textarea, select")));
-}
-
 /** Only `force` takes the focus away from another field. */
 export function focusScanField({ blocked, force = false }: { blocked: boolean; force?: boolean }): void {
   if (blocked || document.hidden || isScannerOverlayOpen()) return;
-  if (force || !isScannerEditableTarget(document.activeElement)) scanField()?.focus({ preventScroll: true });
+  if (force || !isEditableTarget(document.activeElement)) scanField()?.focus({ preventScroll: true });
 }
 
 /** `isPaused` while a code would not reach the ticket at once. */
@@ -47,7 +41,7 @@ export function readScannerStatus(scanner: ScannerSettings, isPaused: boolean): 
   if (isPaused || isScannerOverlayOpen()) return "paused";
   if (!document.hasFocus() || document.hidden) return "needsFocus";
   const focused = document.activeElement;
-  const isCaptured = scanner.globalCaptureEnabled && !isScannerEditableTarget(focused);
+  const isCaptured = scanner.globalCaptureEnabled && !isEditableTarget(focused);
   return focused === scanField() || isCaptured ? "ready" : "needsFocus";
 }
 
@@ -58,7 +52,7 @@ export function scannerCaptureRoute(
 ): "reset" | "ignore" | "capture" {
   if (blocked || isScannerOverlayOpen()) return "reset";
   if (target === scanField()) return pending ? "capture" : "ignore";
-  return isScannerEditableTarget(target) ? "reset" : "capture";
+  return isEditableTarget(target) ? "reset" : "capture";
 }
 
 let pendingFocus: ReturnType<typeof setTimeout> | undefined;

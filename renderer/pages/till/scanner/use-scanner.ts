@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
+import { isEditableTarget } from "../../../shell/search-focus.ts";
 import { isScannerBlocked, isStarting } from "../store/state.ts";
 import { watch } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
@@ -7,7 +8,6 @@ import { submitScannerValue } from "./scan-actions.ts";
 import {
   focusScanField,
   focusScanLater,
-  isScannerEditableTarget,
   isScannerOverlayOpen,
   readScannerStatus,
   type ScannerStatus,
@@ -115,7 +115,7 @@ export function useFocusAfterPress(): void {
   const till = useTill();
   function returnToScanner({ target }: Event) {
     const isMenu = target instanceof Element && target.closest("[data-sidebar], .popup") !== null;
-    if (isMenu || isScannerEditableTarget(target) || !till.get().settings.peripheralConfig.scanner.enabled) return;
+    if (isMenu || isEditableTarget(target) || !till.get().settings.peripheralConfig.scanner.enabled) return;
     focusScanLater(1, () => isScannerBlocked(till.get()));
   }
   useWindowEvent("pointerup", returnToScanner);
