@@ -7,7 +7,7 @@ import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
-  /** Whether a code that was scanned beside this field is meant for it. */
+  /** Takes a code that was scanned beside this field. True when it is to be searched. */
   onScan: (code: string) => Promise<boolean>;
   filterCount: number;
   areFiltersOpen: boolean;

@@ -77,10 +77,12 @@ export function ProductsPage() {
     if (match) await open(match.id);
   }
 
-  /** An unknown code, such as that of an invoice, leaves the list and the open product as they are. */
-  async function isSearched(code: string) {
+  /**
+   * A code that was scanned beside the search. The box of a new size has one that no product has yet: it fills in that size.
+   * Any other unknown code, such as that of an invoice, leaves the list and the open product as they are.
+   */
+  async function takeScan(code: string) {
     const found = (await service.products.list({ token, query: code }).catch(report)) ?? [];
-    // The box of a new size has a code that no product has yet.
     if (!exactProductMatch(found, code) && newVariant.current?.takeBarcode(code)) return false;
     if (found.length === 0) notify(t("common.messages.noResults"), "bad");
     return found.length > 0;
@@ -96,7 +98,7 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
-        onScan={isSearched}
+        onScan={takeScan}
         filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
