@@ -10,19 +10,30 @@ export function fieldsIn(box: ParentNode): FormField[] {
   return [...fields].filter((field) => field.checkVisibility());
 }
 
+/** Not a search or a field that takes codes: they have a use for Enter. */
+const isTyped = (target: EventTarget | null): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && target.matches("input:read-write:not([type=search], [data-codes=take])");
+
+/** Lists are passed by: the first letter that is typed there would choose something else. */
+const nextField = (fields: FormField[], field: FormField, selector = "input, textarea") =>
+  fields.slice(fields.indexOf(field) + 1).find((next) => next.matches(selector));
+
 /** What is typed next takes the place of what stands there. */
 function enterField(field: FormField): void {
   focusField(field);
   if (field instanceof HTMLInputElement) field.select();
 }
 
+const isMissingOrWrong = (field: FormField) =>
+  field.matches(":invalid, [aria-invalid=true]") || (field.ariaRequired === "true" && field.value === "");
+
 /**
- * An Enter that sends nothing leads on as Tab does, and behind the last field to the first that is missing or wrong. The next
- * number would otherwise be written behind the last one.
+ * An Enter that sends nothing leads on to the next field that is typed, and behind the last one to the first that is missing or
+ * wrong. The next number would otherwise be written behind the last one.
  */
 export function EnterLeadsOn() {
   useEffect(() => {
-    // The last to hear of a key: whatever uses Enter has done so.
+    // It hears of a key behind the page's own handlers: whatever uses Enter has done so.
     window.addEventListener("keydown", leadOn);
     return () => window.removeEventListener("keydown", leadOn);
   }, []);
@@ -32,13 +43,10 @@ export function EnterLeadsOn() {
 function leadOn(event: KeyboardEvent): void {
   const { key, target, isTrusted, defaultPrevented } = event;
   if (key !== "Enter" || !isTrusted || defaultPrevented || target !== document.activeElement) return;
-  // A search has its own Enter, and so has a field that acts on codes.
-  const isTyped = "input:read-write:not([type=search], [data-codes=take])";
-  if (!(target instanceof HTMLInputElement) || !target.matches(isTyped) || isSent(target)) return;
+  if (!isTyped(target) || isSent(target)) return;
   const box = target.closest("[role=dialog], main") ?? document;
   const fields = fieldsIn(box).filter(({ form }) => form === target.form);
-  const next =
-    fields[fields.indexOf(target) + 1] ?? fields.find((field) => field.matches(":invalid, [aria-invalid=true]"));
+  const next = nextField(fields, target) ?? fields.find(isMissingOrWrong);
   if (!next) return;
   event.preventDefault();
   enterField(next);
@@ -52,14 +60,13 @@ function isSent({ form }: HTMLInputElement): boolean {
 
 /**
  * The `onKeyDown` of a box whose fields are typed one after the other, also where Enter would send its form. Behind the last
- * one, Enter does what it does elsewhere, unless `afterLast` is given. A `selector` leaves out what lies between them.
+ * one, Enter does what it does elsewhere, unless `afterLast` is given. A `selector` passes by what lies between them.
  */
-export function goToNextField(event: ReactKeyboardEvent<HTMLElement>, afterLast?: () => void, selector = "*"): void {
+export function goToNextField(event: ReactKeyboardEvent<HTMLElement>, afterLast?: () => void, selector?: string): void {
   const { key, target, currentTarget } = event;
-  if (key !== "Enter" || event.defaultPrevented || !(target instanceof HTMLInputElement)) return;
-  const fields = fieldsIn(currentTarget).filter((field) => field.matches(selector));
-  const next = fields[fields.indexOf(target) + 1];
-  if (!fields.includes(target) || (!next && !afterLast)) return;
+  if (key !== "Enter" || event.defaultPrevented || !isTyped(target)) return;
+  const next = nextField(fieldsIn(currentTarget), target, selector);
+  if (!next && !afterLast) return;
   event.preventDefault();
   if (next) enterField(next);
   else afterLast?.();

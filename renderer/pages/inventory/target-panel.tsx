@@ -37,7 +37,7 @@ import { useAllowedModes, useStockChange } from "./use-stock-change.ts";
 interface TargetPanelProps {
   amountRef: RefObject<HTMLInputElement | null>;
   target: InventoryTarget | undefined;
-  /** Counts the times that a target was found or opened, be it the same one again. */
+  /** Counts the scans and searches that have found a target, be it the same one again. */
   timesFound: number;
   targets: readonly InventoryTarget[];
   movements: readonly StockMovement[];
@@ -74,7 +74,6 @@ export function TargetPanel({
   const change = useStockChange(changed, form, failure);
   const entry = `${changed?.key} ${timesFound}`;
   const typedFor = useRef({ entry, product: "", difference: null as number | null });
-  /** What was sent last, or left nothing to record. */
   const booked = useRef({ entry: "", form });
   const notify = useToast();
   const isMounted = useIsMounted();
@@ -101,13 +100,9 @@ export function TargetPanel({
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
   const goToAmount = () => amountRef.current && focusField(amountRef.current);
   function setMode(mode: ChangeMode) {
-    if (change.difference === 0) booked.current = { entry, form };
-    // What is typed next is then the code of another article.
-    const isFinished = booked.current.entry === entry;
     // The touch keyboard names the field as it is when it gets the focus.
-    flushSync(() => setForm({ ...form, mode, amount: mode === "SUPPLY" && !isFinished ? form.amount : "" }));
-    if (isFinished) goToSearch();
-    else goToAmount();
+    flushSync(() => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" }));
+    goToAmount();
   }
   /**
    * Enter also sends from the reason, where Shift and Enter begin a line. It leads to what is still missing, or on to the next
@@ -119,7 +114,6 @@ export function TargetPanel({
     if (event.repeat) return;
     if (change.difference === 0) goToSearch();
     else if (change.amount === null) goToAmount();
-    else if (!changed) event.currentTarget.querySelector("select")?.focus();
     else if (!isSupply && form.reason.trim() === "") event.currentTarget.querySelector("textarea")?.focus();
     else void submit();
   }
@@ -128,15 +122,13 @@ export function TargetPanel({
     if (!canSend || change.isSaving) return;
     // What is typed before the answer is already the next article's.
     goToSearch();
-    const sent = { entry, form };
-    booked.current = sent;
+    booked.current = { entry, form };
     const isLeft = () => !isMounted() || typedFor.current.entry !== entry;
     const isRecorded = await change.send(() => {
       if (!isLeft()) setForm((now) => ({ ...now, ...untyped }));
       onChanged();
     });
     if (isRecorded) return;
-    sent.entry = "";
     if (isLeft()) notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
     else if (!hasGoneOn()) goToAmount();
   }
