@@ -32,7 +32,8 @@ export function GeneralCard({ choices, taxes, hasVariants, ...formProps }: Gener
         />
         <PriceFields {...formProps} taxes={taxes} hasVariants={hasVariants} />
         <h3 className="wide">{t("products.create.classification")}</h3>
-        <Field label="SKU" {...codeProps} {...field("sku")} />
+        {/* Enter leads here from the numbers, but what is scanned then is the article's barcode. */}
+        <Field label="SKU" {...codeProps} takesCodes={false} {...field("sku")} />
         <BarcodeField {...field("barcode")} onFailure={formProps.failure.report} />
         <CategoryTreeSelect
           className="wide"
