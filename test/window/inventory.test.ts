@@ -234,6 +234,10 @@ test("a shelf is counted by keys, and each count leads to the next article unles
   await button("Approvisionner", panel()).click();
   await searched.waitFor();
   expect(await field("Quantité à ajouter").inputValue()).toBe("");
+  // Whoever presses one of its movements may want to put it right.
+  await row("Sucre en poudre 1 kg").first().click();
+  await button("Ajuster", panel()).click();
+  await page.locator("input:focus[inputmode=numeric]").waitFor();
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {

@@ -13,6 +13,7 @@ import { useGoTo } from "../../shell/hooks/use-go-to.ts";
 import { Button, ErrorLine, focusField, PageHead, RefreshButton } from "../../shell/kit/index.ts";
 import { readEveryPage } from "../../shell/read-every-page.ts";
 import { service } from "../../shell/service.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../shell/window-events.ts";
 import { downloadCsv } from "./download-csv.ts";
 import { InventoryFigures } from "./inventory-figures.tsx";
 import { InventorySearch } from "./inventory-search.tsx";
@@ -45,6 +46,8 @@ export function InventoryPage() {
   /** An article that an alert or another page has opened, until the panel shows it. */
   const [awaitedKey, setAwaitedKey] = useState(addressKey);
   const [timesFound, setTimesFound] = useState(0);
+  /** Whether the panel's article has been booked, or was counted right, since it was opened. */
+  const [isFinished, setFinished] = useState(false);
   const amount = useRef<HTMLInputElement>(null);
   const [draft, setDraft] = useState<MovementFilters>({ ...emptyFilters, targetKey: addressKey });
   const [search, setSearch] = useState<MovementSearch>({ ...draft, query: "", page: 1 });
@@ -63,13 +66,17 @@ export function InventoryPage() {
     select(found.length === 1 && found[0] ? found[0].key : "");
     if (found.length === 1) setTimesFound(timesFound + 1);
   }
-  if (awaitedKey && target?.key === awaitedKey) {
-    setAwaitedKey("");
-    setTimesFound(timesFound + 1);
-  }
   useEffect(() => {
     if (timesFound > 0 && amount.current && !hasGoneOn()) focusField(amount.current);
   }, [timesFound]);
+  useEffect(() => {
+    if (!awaitedKey || target?.key !== awaitedKey) return;
+    setAwaitedKey("");
+    if (!amount.current || hasGoneOn()) return;
+    focusField(amount.current);
+    // The keys would cover the next alert. They come once a finger touches the field.
+    emitWindowEvent(closeTouchKeyboardEvent);
+  }, [awaitedKey, target?.key]);
 
   function load(change: Partial<MovementSearch>) {
     failure.report(null);
@@ -89,8 +96,12 @@ export function InventoryPage() {
   }
   function select(key: string) {
     setSelectedKey(key);
-    setQuickKey("");
+    chooseVariant("");
     setAwaitedKey("");
+  }
+  function chooseVariant(key: string) {
+    setQuickKey(key);
+    setFinished(false);
   }
   function showOnly(filters: MovementFilters) {
     select(filters.targetKey);
@@ -145,7 +156,9 @@ export function InventoryPage() {
           targets={targets}
           movements={journal?.items ?? []}
           variantKey={quickKey}
-          onVariant={setQuickKey}
+          onVariant={chooseVariant}
+          isFinished={isFinished}
+          onFinished={setFinished}
           failure={failure}
           onChanged={() => load({ page: 1 })}
           onDialog={(opening) => {
@@ -158,7 +171,10 @@ export function InventoryPage() {
         <StockChangeDialog
           opening={dialog}
           targets={targets}
-          onChanged={() => load({ page: 1 })}
+          onChanged={() => {
+            setFinished(true);
+            load({ page: 1 });
+          }}
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
         />
       )}

@@ -44,6 +44,9 @@ interface TargetPanelProps {
   /** The variant whose stock is changed, where the target is a product with variants. */
   variantKey: string;
   onVariant: (key: string) => void;
+  /** Whether there is nothing left to record: what is typed next is the code of another article. */
+  isFinished: boolean;
+  onFinished: (isFinished: boolean) => void;
   failure: Failure;
   onChanged: () => void;
   onDialog: (opening: DialogOpening) => void;
@@ -63,6 +66,8 @@ export function TargetPanel({
   movements,
   variantKey,
   onVariant,
+  isFinished,
+  onFinished,
   failure,
   onChanged,
   onDialog,
@@ -100,9 +105,16 @@ export function TargetPanel({
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
   const goToAmount = () => amountRef.current && focusField(amountRef.current);
   function setMode(mode: ChangeMode) {
+    const leadsOn = isFinished || change.difference === 0;
+    onFinished(leadsOn);
     // The touch keyboard names the field as it is when it gets the focus.
-    flushSync(() => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" }));
-    goToAmount();
+    flushSync(() => setForm({ ...form, mode, amount: mode === "SUPPLY" && !leadsOn ? form.amount : "" }));
+    if (leadsOn) goToSearch();
+    else goToAmount();
+  }
+  function typeAmount(text: string) {
+    onFinished(false);
+    field("amount").onValue(text);
   }
   /**
    * Enter also sends from the reason, where Shift and Enter begin a line. It leads to what is still missing, or on to the next
@@ -114,6 +126,7 @@ export function TargetPanel({
     if (event.repeat) return;
     if (change.difference === 0) goToSearch();
     else if (change.amount === null) goToAmount();
+    else if (!changed) event.currentTarget.querySelector("select")?.focus();
     else if (!isSupply && form.reason.trim() === "") event.currentTarget.querySelector("textarea")?.focus();
     else void submit();
   }
@@ -122,6 +135,7 @@ export function TargetPanel({
     if (!canSend || change.isSaving) return;
     // What is typed before the answer is already the next article's.
     goToSearch();
+    onFinished(true);
     booked.current = { entry, form };
     const isLeft = () => !isMounted() || typedFor.current.entry !== entry;
     const isRecorded = await change.send(() => {
@@ -129,8 +143,9 @@ export function TargetPanel({
       onChanged();
     });
     if (isRecorded) return;
-    if (isLeft()) notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
-    else if (!hasGoneOn()) goToAmount();
+    if (isLeft()) return notify(t("inventory.toasts.notRecorded", { product: target?.label ?? "" }), "bad");
+    onFinished(false);
+    if (!hasGoneOn()) goToAmount();
   }
 
   return (
@@ -161,6 +176,7 @@ export function TargetPanel({
               label={t(isSupply ? "inventory.selected.quantityToAdd" : "inventory.selected.countedStock")}
               required
               {...field("amount")}
+              onValue={typeAmount}
               hint={change.countHint}
               error={change.problem}
             />
