@@ -114,6 +114,8 @@ export function OrderZone(props: OrderZoneProps) {
           noValidate
           // Enter would create the order, which can't be changed any more, after its first price.
           onKeyDown={(event) => goToNextField(event, goToProducts)}
+          // Whoever presses another field is no longer entering the added article.
+          onPointerDown={() => setAdded(undefined)}
           onSubmit={submitOnly(() => isValid && onSubmit(send))}
         >
           <Card flush {...card}>
