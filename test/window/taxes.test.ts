@@ -85,12 +85,14 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   await expect.poll(async () => (await field("Total").innerText()).replace(/[^\d,]/g, "")).toBe("1053,95");
 });
 
-test("a rate that is ticked before anything is chosen belongs to the first category", async () => {
+test("a rate that is ticked before anything is chosen belongs to the first category, and the next name to a new one", async () => {
   insertTaxCategory("ALIMENTS", []);
   await openSignedInPage(shop, { path });
   await checkbox(/^TVA/).check();
   await button("Enregistrer les taux liés").click();
   await categories().getByRole("listitem").filter({ hasText: "ALIMENTS" }).getByText("TVA 5,5").waitFor();
+  await field("Nom", categories()).fill("Livres");
+  await waitForText("Taux liés à Nouvelle catégorie", categories());
 });
 
 test("remembers the mode while taxes are off, and follows what a deactivation changes", async () => {

@@ -63,8 +63,8 @@ export function CategoriesCard({
     failure,
     isFresh: true,
   });
-  // What is edited first decides: a name is that of a new category, and a rate is ticked for the one that has them.
-  if (chosen === undefined && (record.isEdited || ticks.isEdited)) setEdited(record.isEdited ? null : rated);
+  // What is edited first decides: behind a new name, its rates are ticked. Rates that are ticked before stay their category's.
+  if (chosen === undefined && record.isEdited && !ticks.isEdited) setEdited(null);
   const { form, setForm } = record;
   const field = textFields(record, "category-");
   const leave = useLeaveGuard(record.isEdited || ticks.isEdited, unsavedChangesQuestion(t));
@@ -93,10 +93,11 @@ export function CategoriesCard({
     await reload();
   }
   async function finishNew(saved: TaxCategory) {
-    setCreated(saved);
     setEdited(undefined);
-    ticks.reset();
     setOpenings(openings + 1);
+    if (rated) return;
+    setCreated(saved);
+    ticks.reset();
     const { rateIds } = ticks.form;
     if (rateIds.length > 0)
       await service.taxes.assignRatesToCategory({ token, input: { categoryId: saved.id, rateIds } });
