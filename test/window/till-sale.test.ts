@@ -349,12 +349,15 @@ test("a customer with discounts and a code pays by points, credit, mobile money 
   await button("Opérateurs").click();
   await button("MTN MoMo").click();
   await field("Montant payé").fill("700");
+  await page.keyboard.press("Enter");
+  // Enter leads from the last field to the one that is missing or wrong, whose text gives way.
+  const phone = field("Téléphone de l’acheteur (obligatoire)");
+  await phone.and(page.locator(":focus")).waitFor();
   await button(/^Clavier tactile — Téléphone/).click();
   for (const key of "97001") await button(key).click();
   await page.keyboard.press("Escape");
   await waitForText("Saisissez un numéro de téléphone valide");
   expect(await button("Confirmer le montant reçu").isDisabled()).toBe(true);
-  // Enter leads from the last field to the one that is wrong, whose text gives way.
   await field("Montant payé").press("Enter");
   await page.keyboard.type("97 00-12 34", { delay: 100 });
   await button("Confirmer le montant reçu").click();

@@ -12,6 +12,7 @@ import type { EnteredAmount } from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { EntryFrame } from "./entry-frame.tsx";
 import {
+  awaitsCustomer,
   balanceOf,
   canTakePayments,
   customerBlockedForAccount,
@@ -59,8 +60,7 @@ export function AmountPanel({ method, amount }: { method: TypedMethod; amount: E
   const isCash = method === "CASH";
   const isAccount = isAccountPaymentMethod(method);
   const { payment, error: draftError } = paymentDraft(state, t);
-  const lacksCustomer = isAccount && state.ticket.customerId === null;
-  const warning = lacksCustomer
+  const warning = awaitsCustomer(state)
     ? missingCustomerRefusal(method)
     : customerBlockedForAccount(state) && "inactiveCustomer";
   const nothingDue = nothingDueText(state, t);

@@ -45,6 +45,10 @@ export const customerBlockedForAccount = (state: TillState): boolean =>
   state.customer?.record.active === false &&
   (hasAccountPayment(state) || isAccountPaymentMethod(typedMethodOf(state.entry) ?? ""));
 
+/** Credit or points are open, and nobody is chosen who pays by them. */
+export const awaitsCustomer = ({ entry, ticket }: TillState): boolean =>
+  isAccountPaymentMethod(typedMethodOf(entry) ?? "") && ticket.customerId === null;
+
 /** What the amount in the entry panel comes to. Both members are absent while there is nothing to add yet. */
 export function paymentDraft(state: TillState, t: Translate): { payment?: TicketPayment; error?: string } {
   const { entry } = state;

@@ -2,7 +2,6 @@ import { Banknote } from "lucide-react";
 import type { ReactElement } from "react";
 import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { missingForPayment } from "../../../../shared/sales/payment-permissions.ts";
-import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -16,7 +15,7 @@ import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
 import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
 import { AmountPanel, SoonPanel } from "./amount-panel.tsx";
-import { balanceOf, canPay, canSelectMethod, checkoutRefusal } from "./gates.ts";
+import { awaitsCustomer, balanceOf, canPay, canSelectMethod, checkoutRefusal } from "./gates.ts";
 import { PaymentMethodIcon } from "./method-icon.tsx";
 import { displayedPaymentMethods, type Entry, entryMethod } from "./methods.ts";
 import { MobileMoneyPanel } from "./mobile-money-picker.tsx";
@@ -78,8 +77,7 @@ function MethodButtons() {
   const state = useTillState();
   function choose(method: PaymentMethod) {
     selectPaymentMethod(till, method);
-    // Its account is needed first.
-    if (isAccountPaymentMethod(method) && state.ticket.customerId === null) focusClientAction(till);
+    if (awaitsCustomer(till.get())) focusClientAction(till);
   }
   const titleOf = (method: PaymentMethod) => {
     const missing = missingForPayment(state.can, method);

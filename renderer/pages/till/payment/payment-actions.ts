@@ -12,7 +12,14 @@ import { changeTicket } from "../ticket/ticket-actions.ts";
 import { isPriced, totalsOf } from "../ticket/totals.ts";
 import { nameUnconfirmed, unconfirmedText } from "../ticket/unconfirmed.ts";
 import { type EnteredAmount, isDueAwaited } from "./amount-text.ts";
-import { balanceOf, canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
+import {
+  awaitsCustomer,
+  balanceOf,
+  canSelectMethod,
+  canTakePayments,
+  customerBlockedForAccount,
+  paymentDraft,
+} from "./gates.ts";
 import { entryFor } from "./methods.ts";
 import { mobileMoneyPayment } from "./mobile-money.ts";
 
@@ -74,8 +81,11 @@ export function selectMobileMoneyProvider(till: Till, providerId: string | null)
   till.set({ entry: { kind: "mobileMoney", providerId, amount: "", phone: "" } });
 }
 
-/** What was named when it opened may be corrected now, and is named anew. */
-export const closePaymentPanel = (till: Till): void => till.set({ entry: null, namedUnconfirmed: null });
+/** What was named when it opened may be corrected now, and is named anew. The search for its customer closes with it. */
+export function closePaymentPanel(till: Till): void {
+  const { quickAction } = till.get();
+  till.set({ entry: null, namedUnconfirmed: null, quickAction: awaitsCustomer(till.get()) ? null : quickAction });
+}
 
 /** The payment that the open panel stands for. */
 function enteredPayment(state: TillState, t: Translate): TicketPayment | undefined {

@@ -6,13 +6,14 @@ import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { Button, Card, type Icon, Input, submitOnly } from "../../../shell/kit/index.ts";
 import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import { canPreviewReceipt, canPrintReceipt, previewReceipt, printReceipt } from "../checkout/receipt-actions.ts";
+import { awaitsCustomer } from "../payment/gates.ts";
 import { visibleSuspendedRecoveries } from "../recovery/candidate.ts";
 import { openReturnFlow, openSuspendedList, openSuspensionDialog } from "../recovery/suspension-actions.ts";
 import { isOccupied, type QuickAction } from "../store/state.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
 import { isBegun, noteMaxLength } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
-import { CustomerPanel } from "./customer-panel.tsx";
+import { CustomerPanel, focusClientAction } from "./customer-panel.tsx";
 import { DiscountsPanel } from "./discounts-panel.tsx";
 import styles from "./quick-actions.module.css";
 
@@ -44,6 +45,11 @@ function Toolbar() {
   const state = useTillState();
   const { isTraining } = useRuntimeMode();
   const { quickAction, lastSale } = state;
+  function toggle(action: QuickAction) {
+    // A payment that waits for its customer has opened that search already.
+    if (action === "client" && awaitsCustomer(state)) focusClientAction(till);
+    else till.set({ quickAction: quickAction === action ? null : action });
+  }
   return (
     <div role="toolbar" aria-label={t("sales.posUi.quick.toolbarAria")} className={styles.toolbar}>
       {toggles.map(([action, icon]) => (
@@ -53,7 +59,7 @@ function Toolbar() {
           title={t(`sales.posUi.quick.${action}`)}
           aria-pressed={quickAction === action}
           aria-expanded={quickAction === action}
-          onClick={() => till.set({ quickAction: quickAction === action ? null : action })}
+          onClick={() => toggle(action)}
         >
           {t(`sales.posUi.quick.${action}`)}
         </Tool>
