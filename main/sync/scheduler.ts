@@ -61,8 +61,8 @@ function schedule(delayMs: number): void {
 }
 
 /**
- * Asks the cloud without waiting for the heartbeat. A tick in progress may have asked before the news came. Whoever asks by
- * hand begins the pauses anew: an impatient press must not keep the next sale back.
+ * Asks the cloud without waiting for the heartbeat. A tick in progress may have asked before the news came. The pauses between
+ * failed attempts begin anew: impatient presses must not keep the next sale back.
  */
 async function tickNow(): Promise<void> {
   await tickInProgress;

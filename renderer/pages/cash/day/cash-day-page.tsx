@@ -94,7 +94,7 @@ export function CashSessionsPage() {
   }
 
   async function closeDay({ id }: CashSessionView, { countedCents, differenceCents, note }: Count) {
-    // Not left to the service, as at the opening: whoever counts has to see a difference that the news have changed.
+    // At an opening, the service asks. Here the page does: whoever counts has to see a difference that the news has changed.
     await askForNews();
     const latest = await countAgain();
     if (latest?.differenceCents !== differenceCents) throw new TranslatedError(t("cashSession.close.changed"));
