@@ -22,6 +22,17 @@ const nextField = (fields: FormField[], field: FormField, selector = "input, tex
 function enterField(field: FormField): void {
   focusField(field);
   if (field instanceof HTMLInputElement) field.select();
+  if (field.matches("[data-codes=replace], [data-codes=keep]")) refuseCodesUntilPressed(field);
+}
+
+/** Nobody has chosen this field for a code: what is scanned now is the page's, such as the barcode of a new product. */
+function refuseCodesUntilPressed(field: FormField): void {
+  const { codes } = field.dataset;
+  field.dataset.codes = "refuse";
+  const takeAgain = () => {
+    field.dataset.codes = codes;
+  };
+  for (const event of ["pointerdown", "blur"]) field.addEventListener(event, takeAgain, { once: true });
 }
 
 const isMissingOrWrong = (field: FormField) =>
@@ -52,10 +63,10 @@ function leadOn(event: KeyboardEvent): void {
   enterField(next);
 }
 
-/** Whether Enter presses the button of the field's form. */
+/** Whether Enter presses the button of the field's form, or has just pressed it. */
 function isSent({ form }: HTMLInputElement): boolean {
   const button = [...(form?.elements ?? [])].find((element) => element.matches("button:not([type=button])"));
-  return button?.matches(":enabled") ?? false;
+  return button?.matches(":enabled, [aria-busy=true]") ?? false;
 }
 
 /**

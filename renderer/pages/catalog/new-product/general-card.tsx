@@ -32,8 +32,7 @@ export function GeneralCard({ choices, taxes, hasVariants, ...formProps }: Gener
         />
         <PriceFields {...formProps} taxes={taxes} hasVariants={hasVariants} />
         <h3 className="wide">{t("products.create.classification")}</h3>
-        {/* Enter leads here from the numbers, but what is scanned then is the article's barcode. */}
-        <Field label="SKU" {...codeProps} takesCodes={false} {...field("sku")} />
+        <Field label="SKU" {...codeProps} {...field("sku")} />
         <BarcodeField {...field("barcode")} onFailure={formProps.failure.report} />
         <CategoryTreeSelect
           className="wide"
