@@ -1,5 +1,5 @@
 import { ShoppingBasket } from "lucide-react";
-import { type KeyboardEvent, useEffect } from "react";
+import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
@@ -27,29 +27,36 @@ interface OrderLinesProps {
   /** Its quantity takes the focus. Another object for each scan or choice, also of the same article. */
   added: ProductChoice | undefined;
   onLines: (lines: readonly OrderLine[]) => void;
-  /** Enter behind the price of the added article, whose line may stand between others. */
-  onEntered: () => void;
-  onRemoved: () => void;
+  /** Leads to the next article. */
+  onNext: () => void;
 }
 
-export function OrderLines({ lines, added, onLines, onEntered, onRemoved }: OrderLinesProps) {
+export function OrderLines({ lines, added, onLines, onNext }: OrderLinesProps) {
   const { t } = useI18n();
   const taxesEnabled = useRuntimeSettings().settings?.taxesEnabled;
   const description = t("purchases.lines.description");
+  /** The added article's line, until its price is entered or another line is. */
+  const entered = useRef<string>(undefined);
   useEffect(() => {
+    entered.current = added?.key;
     if (!added || hasGoneOn()) return;
     for (const quantity of document.getElementsByName(added.key)) focusField(quantity);
   }, [added]);
   const update = (changed: OrderLine) =>
     onLines(lines.map((line) => (line.choice === changed.choice ? changed : line)));
-  function takePriceKey(event: KeyboardEvent, { choice }: OrderLine) {
-    if (event.key !== "Enter" || choice.key !== added?.key) return;
-    event.preventDefault();
-    onEntered();
-  }
   function remove(removed: OrderLine) {
     onLines(lines.filter((line) => line !== removed));
-    onRemoved();
+    onNext();
+  }
+  function visit({ choice }: OrderLine) {
+    if (choice.key !== entered.current) entered.current = undefined;
+  }
+  /** The line may stand between others, to which Enter would lead on. */
+  function takePriceKey(event: KeyboardEvent, { choice }: OrderLine) {
+    if (event.key !== "Enter" || choice.key !== entered.current) return;
+    event.preventDefault();
+    entered.current = undefined;
+    onNext();
   }
   return (
     <Section
@@ -69,7 +76,7 @@ export function OrderLines({ lines, added, onLines, onEntered, onRemoved }: Orde
         <DataTable
           dense
           label={t("purchases.lines.title")}
-          columns={[...choiceColumns(t), ...entryColumns(t, update, takePriceKey, remove)]}
+          columns={[...choiceColumns(t), ...entryColumns(t, { update, visit, takePriceKey, remove })]}
           rows={lines}
           getRowKey={({ choice }) => choice.key}
         />
@@ -109,9 +116,12 @@ const choiceColumns = (t: Translate): Column<OrderLine>[] => [
 
 const entryColumns = (
   t: Translate,
-  onUpdate: (line: OrderLine) => void,
-  onPriceKey: (event: KeyboardEvent, line: OrderLine) => void,
-  onRemove: (line: OrderLine) => void,
+  on: {
+    update: (line: OrderLine) => void;
+    visit: (line: OrderLine) => void;
+    takePriceKey: (event: KeyboardEvent, line: OrderLine) => void;
+    remove: (line: OrderLine) => void;
+  },
 ): Column<OrderLine>[] => [
   {
     key: "quantity",
@@ -124,7 +134,8 @@ const entryColumns = (
         aria-label={t("purchases.lines.orderedQuantityAria", { product: line.choice.name })}
         invalid={lineQuantity(line) === 0}
         value={line.quantity}
-        onValue={(quantity) => onUpdate({ ...line, quantity })}
+        onValue={(quantity) => on.update({ ...line, quantity })}
+        onFocus={() => on.visit(line)}
       />
     ),
     error({ quantity }) {
@@ -144,8 +155,9 @@ const entryColumns = (
         placeholder="0.00"
         invalid={readAmount(line.unitCost).value === null}
         value={line.unitCost}
-        onValue={(unitCost) => onUpdate({ ...line, unitCost })}
-        onKeyDown={(event) => onPriceKey(event, line)}
+        onValue={(unitCost) => on.update({ ...line, unitCost })}
+        onFocus={() => on.visit(line)}
+        onKeyDown={(event) => on.takePriceKey(event, line)}
       />
     ),
     error: ({ unitCost }) => readAmount(unitCost, { invalid: t("purchases.lines.priceInvalid") }).fault,
@@ -169,7 +181,7 @@ const entryColumns = (
         variant="danger"
         size="sm"
         aria-label={t("purchases.lines.removeAria", { product: line.choice.name })}
-        onClick={() => onRemove(line)}
+        onClick={() => on.remove(line)}
       >
         {t("common.actions.remove")}
       </Button>

@@ -72,10 +72,6 @@ export function OrderZone(props: OrderZoneProps) {
     setAdded({ ...choice });
   }
   const goToProducts = () => picker.current?.focus();
-  function finishAdded() {
-    setAdded(undefined);
-    goToProducts();
-  }
   function clear() {
     setForm(emptyOrder);
     setTimesCleared((count) => count + 1);
@@ -114,8 +110,6 @@ export function OrderZone(props: OrderZoneProps) {
           noValidate
           // Enter would create the order, which can't be changed any more, after its first price.
           onKeyDown={(event) => goToNextField(event, goToProducts)}
-          // Whoever presses another field is no longer entering the added article.
-          onPointerDown={() => setAdded(undefined)}
           onSubmit={submitOnly(() => isValid && onSubmit(send))}
         >
           <Card flush {...card}>
@@ -131,13 +125,7 @@ export function OrderZone(props: OrderZoneProps) {
               <InvoiceFields form={form} onChange={change} />
             </Sections>
             <ProductPicker ref={picker} choices={productChoices} onAdd={add} report={report} />
-            <OrderLines
-              lines={form.lines}
-              added={added}
-              onLines={(lines) => change({ lines })}
-              onEntered={finishAdded}
-              onRemoved={goToProducts}
-            />
+            <OrderLines lines={form.lines} added={added} onLines={(lines) => change({ lines })} onNext={goToProducts} />
           </Card>
           <OrderSummary
             form={form}
