@@ -171,10 +171,7 @@ export function InventoryPage() {
         <StockChangeDialog
           opening={dialog}
           targets={targets}
-          onChanged={() => {
-            setFinished(true);
-            load({ page: 1 });
-          }}
+          onChanged={() => load({ page: 1 })}
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
         />
       )}

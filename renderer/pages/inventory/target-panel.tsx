@@ -44,7 +44,7 @@ interface TargetPanelProps {
   /** The variant whose stock is changed, where the target is a product with variants. */
   variantKey: string;
   onVariant: (key: string) => void;
-  /** Whether there is nothing left to record: what is typed next is the code of another article. */
+  /** Whether the target was booked, or counted right: what is typed next is the code of another one. */
   isFinished: boolean;
   onFinished: (isFinished: boolean) => void;
   failure: Failure;
@@ -105,16 +105,13 @@ export function TargetPanel({
   const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
   const goToAmount = () => amountRef.current && focusField(amountRef.current);
   function setMode(mode: ChangeMode) {
-    const leadsOn = isFinished || change.difference === 0;
-    onFinished(leadsOn);
+    const isRight = change.difference === 0;
+    if (isRight) onFinished(true);
+    const leadsOn = isRight || (isFinished && (form.amount === "" || change.isSaving));
     // The touch keyboard names the field as it is when it gets the focus.
     flushSync(() => setForm({ ...form, mode, amount: mode === "SUPPLY" && !leadsOn ? form.amount : "" }));
     if (leadsOn) goToSearch();
     else goToAmount();
-  }
-  function typeAmount(text: string) {
-    onFinished(false);
-    field("amount").onValue(text);
   }
   /**
    * Enter also sends from the reason, where Shift and Enter begin a line. It leads to what is still missing, or on to the next
@@ -124,8 +121,11 @@ export function TargetPanel({
     if (event.key !== "Enter" || event.shiftKey || !(event.target as Element).matches("input, textarea")) return;
     event.preventDefault();
     if (event.repeat) return;
-    if (change.difference === 0) goToSearch();
-    else if (change.amount === null) goToAmount();
+    if (change.difference === 0) {
+      onFinished(true);
+      setForm({ ...form, amount: "" });
+      goToSearch();
+    } else if (change.amount === null) goToAmount();
     else if (!changed) event.currentTarget.querySelector("select")?.focus();
     else if (!isSupply && form.reason.trim() === "") event.currentTarget.querySelector("textarea")?.focus();
     else void submit();
@@ -176,7 +176,6 @@ export function TargetPanel({
               label={t(isSupply ? "inventory.selected.quantityToAdd" : "inventory.selected.countedStock")}
               required
               {...field("amount")}
-              onValue={typeAmount}
               hint={change.countHint}
               error={change.problem}
             />
