@@ -84,7 +84,8 @@ export function selectMobileMoneyProvider(till: Till, providerId: string | null)
 /** What was named when it opened may be corrected now, and is named anew. The search for its customer closes with it. */
 export function closePaymentPanel(till: Till): void {
   const { quickAction } = till.get();
-  till.set({ entry: null, namedUnconfirmed: null, quickAction: awaitsCustomer(till.get()) ? null : quickAction });
+  const isSearching = quickAction === "client" && awaitsCustomer(till.get());
+  till.set({ entry: null, namedUnconfirmed: null, quickAction: isSearching ? null : quickAction });
 }
 
 /** The payment that the open panel stands for. */
