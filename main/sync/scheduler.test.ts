@@ -96,7 +96,8 @@ test("failures slow the ticks down to the heartbeat, until somebody asks or the 
   cloud.isOffline = true;
   const delays = [];
   for (let count = 0; count < 6; count++) delays.push((await tick()).next);
-  for (const _press of "12") await askForNews();
+  await askForNews();
+  await askForNews();
   expect([...delays, nextInSeconds()]).toEqual([30, 60, 120, 240, 300, 300, 30]);
   askedSince();
   cloud.isOffline = false;

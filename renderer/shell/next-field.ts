@@ -10,12 +10,12 @@ export function fieldsIn(box: ParentNode): FormField[] {
   return [...fields].filter((field) => field.checkVisibility());
 }
 
-/** Not a search or a field that takes codes: they have a use for Enter. */
+/** Searches and fields that take codes have their own use for Enter. */
 const isTyped = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.matches("input:read-write:not([type=search], [data-codes=take])");
 
-/** Lists are passed by: the first letter that is typed there would choose something else. */
-const nextField = (fields: FormField[], field: FormField, selector = "input, textarea") =>
+/** Skips lists of choices, where the first letter that is typed would choose another entry. */
+const fieldAfter = (fields: FormField[], field: FormField, selector = "input, textarea") =>
   fields.slice(fields.indexOf(field) + 1).find((next) => next.matches(selector));
 
 /** What is typed next takes the place of what stands there. */
@@ -39,12 +39,12 @@ const isMissingOrWrong = (field: FormField) =>
   field.matches(":invalid, [aria-invalid=true]") || (field.ariaRequired === "true" && field.value === "");
 
 /**
- * An Enter that sends nothing leads on to the next field that is typed, and behind the last one to the first that is missing or
- * wrong. The next number would otherwise be written behind the last one.
+ * An Enter that sends nothing moves the focus to the next field, and from the last field to the first that is missing or wrong.
+ * Without it, the next number would be appended to the one just typed.
  */
 export function EnterLeadsOn() {
   useEffect(() => {
-    // It hears of a key behind the page's own handlers: whatever uses Enter has done so.
+    // The page's own handlers run first. Those that use the Enter have prevented its default.
     window.addEventListener("keydown", leadOn);
     return () => window.removeEventListener("keydown", leadOn);
   }, []);
@@ -54,29 +54,29 @@ export function EnterLeadsOn() {
 function leadOn(event: KeyboardEvent): void {
   const { key, target, isTrusted, defaultPrevented } = event;
   if (key !== "Enter" || !isTrusted || defaultPrevented || target !== document.activeElement) return;
-  if (!isTyped(target) || isSent(target)) return;
+  if (!isTyped(target) || sendsForm(target)) return;
   const box = target.closest("[role=dialog], main") ?? document;
   const fields = fieldsIn(box).filter(({ form }) => form === target.form);
-  const next = nextField(fields, target) ?? fields.find(isMissingOrWrong);
+  const next = fieldAfter(fields, target) ?? fields.find(isMissingOrWrong);
   if (!next) return;
   event.preventDefault();
   enterField(next);
 }
 
-/** Whether Enter presses the button of the field's form, or has just pressed it. */
-function isSent({ form }: HTMLInputElement): boolean {
+/** Whether Enter in this field presses the main button of its form, or has just pressed it. */
+function sendsForm({ form }: HTMLInputElement): boolean {
   const button = [...(form?.elements ?? [])].find((element) => element.matches("button:not([type=button])"));
   return button?.matches(":enabled, [aria-busy=true]") ?? false;
 }
 
 /**
- * The `onKeyDown` of a box whose fields are typed one after the other, also where Enter would send its form. Behind the last
- * one, Enter does what it does elsewhere, unless `afterLast` is given. A `selector` passes by what lies between them.
+ * The `onKeyDown` of a box in which Enter moves from field to field, even where it would otherwise send the form. In the last
+ * field, Enter calls `afterLast`, or does what it does elsewhere. With a `selector`, only the fields that match it are entered.
  */
 export function goToNextField(event: ReactKeyboardEvent<HTMLElement>, afterLast?: () => void, selector?: string): void {
   const { key, target, currentTarget } = event;
   if (key !== "Enter" || event.defaultPrevented || !isTyped(target)) return;
-  const next = nextField(fieldsIn(currentTarget), target, selector);
+  const next = fieldAfter(fieldsIn(currentTarget), target, selector);
   if (!next && !afterLast) return;
   event.preventDefault();
   if (next) enterField(next);

@@ -42,11 +42,8 @@ export function CategoriesCard({
   const token = useToken();
   const saving = useAction(failure);
   const [openings, setOpenings] = useState(0);
-  const [chosen, setEdited] = useChosenCategory(categories);
-  const edited = chosen ?? null;
-  const [created, setCreated] = useState<TaxCategory | null>(null);
-  const offered = categories.find(({ id }) => id === created?.id) ?? created ?? categories[0] ?? null;
-  const rated = chosen === undefined ? offered : chosen;
+  const [edited, setEdited] = useCategory(categories, null);
+  const [rated, setRated] = useCategory(categories, categories[0] ?? null);
   const find = async (id: string) =>
     (await service.taxes.listCategories({ token })).find((category) => category.id === id);
   const record = useRecordForm({
@@ -63,8 +60,8 @@ export function CategoriesCard({
     failure,
     isFresh: true,
   });
-  // What is edited first decides: behind a new name, its rates are ticked. Rates that are ticked before stay their category's.
-  if (chosen === undefined && record.isEdited && !ticks.isEdited) setEdited(null);
+  // Once a new category has a name, the rates below are its own, unless some were ticked for another one before.
+  if (rated && !edited && record.isEdited && !ticks.isEdited) setRated(null);
   const { form, setForm } = record;
   const field = textFields(record, "category-");
   const leave = useLeaveGuard(record.isEdited || ticks.isEdited, unsavedChangesQuestion(t));
@@ -73,6 +70,7 @@ export function CategoriesCard({
   function open(category: TaxCategory | null) {
     failure.unmark("category-code");
     setEdited(category);
+    setRated(category);
     record.reset();
     ticks.reset();
     if (category?.active) onPreview(category.id);
@@ -93,10 +91,9 @@ export function CategoriesCard({
     await reload();
   }
   async function finishNew(saved: TaxCategory) {
-    setEdited(undefined);
     setOpenings(openings + 1);
     if (rated) return;
-    setCreated(saved);
+    setRated(saved);
     ticks.reset();
     const { rateIds } = ticks.form;
     if (rateIds.length > 0)
@@ -177,16 +174,13 @@ export function CategoriesCard({
   );
 }
 
-/**
- * The category in the form, as it was loaded last; null for a new one. It is undefined at first and once a new one is saved:
- * the form is empty, and the rates below it are those of the first category, or of the new one.
- */
-function useChosenCategory(categories: readonly TaxCategory[]) {
-  const [edited, setEdited] = useState<TaxCategory | null>();
+/** A category that was chosen, as it was loaded last; null for a new one. */
+function useCategory(categories: readonly TaxCategory[], first: TaxCategory | null) {
+  const [category, setCategory] = useState(first);
   const [loaded, setLoaded] = useState(categories);
   if (loaded !== categories) {
     setLoaded(categories);
-    setEdited(categories.find(({ id }) => id === edited?.id) ?? edited);
+    setCategory(categories.find(({ id }) => id === category?.id) ?? category);
   }
-  return [edited, setEdited] as const;
+  return [category, setCategory] as const;
 }

@@ -18,7 +18,7 @@ export interface Failure {
 
 /**
  * Why the last attempt of a page failed. An error that names a field stands under that field, which gets the focus unless
- * somebody has gone on. Any other gives it to the secret that was sent and emptied: typed elsewhere, it could be read.
+ * somebody has gone on. After any other error, an emptied PIN or password gets it: typed elsewhere, it could be read.
  * `loadError` is what failed without an attempt, such as a list that a form needs: it is shown until the next attempt, or
  * until it has been loaded after all.
  */
@@ -58,7 +58,7 @@ export function useFailure(loadError: unknown = null): Failure {
   }, [error, hidden, unmark]);
 }
 
-/** No form is sent without the secret that it needs, so what failed has emptied it. */
+/** A required PIN or password that is empty after a failure was sent, and emptied when it was refused. */
 const emptiedSecret = () => [...document.querySelectorAll<HTMLElement>("[data-secret]:invalid")].at(-1);
 
 const errorAt = (field: HTMLElement | undefined) => field && fieldFrame(field).querySelector("[role=alert]");

@@ -117,7 +117,7 @@ function useField({ fault, ...texts }: TypedTexts, props: ControlProps) {
       setLeft(false);
     },
     onBlur: () => afterPress(() => setLeft(true)),
-    /** Enter asks for it too. What is typed next takes the place of the wrong text. */
+    /** Enter shows what is wrong too, and selects the text so that what is typed next replaces it. */
     onKeyDown(event: KeyboardEvent) {
       if (event.key !== "Enter" || event.defaultPrevented || !fault || !isTouchTarget(event.target)) return;
       event.preventDefault();
