@@ -25,7 +25,7 @@ function enterField(field: FormField): void {
   if (field.matches("[data-codes=replace], [data-codes=keep]")) refuseCodesUntilPressed(field);
 }
 
-/** Nobody has chosen this field for a code: what is scanned now is the page's, such as the barcode of a new product. */
+/** Nobody has chosen this field for codes: what is scanned now is the page's, such as the barcode of a new product. */
 function refuseCodesUntilPressed(field: FormField): void {
   const { codes } = field.dataset;
   field.dataset.codes = "refuse";
