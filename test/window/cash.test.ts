@@ -159,7 +159,8 @@ test("whoever may not read the last closing counts without a word about the diff
   await waitForText("Clôturer la journée");
   await closeCashDay(shop);
   await button("Rafraîchir").click();
-  await expect.poll(() => field("Espèces comptées").inputValue()).toBe("");
+  await heading("Commencer la journée").waitFor();
+  expect(await field("Espèces comptées").inputValue()).toBe("");
 
   await field("Espèces comptées").fill("9000");
   await button("Confirmer l’ouverture").click();

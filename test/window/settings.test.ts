@@ -179,6 +179,8 @@ test("printer and drawer are tested once they are saved, the scanner at once", a
   await waitForText("Code détecté : 6001234");
   expect(await field("Tester une lecture").inputValue()).toBe("");
   await field("Tester une lecture").fill("600");
+  // A key that comes sooner behind a scan is the scanner's.
+  await page.waitForTimeout(100);
   await field("Tester une lecture").press("Tab");
   expect(await page.locator("input:focus").count()).toBe(0);
   expect([
