@@ -44,6 +44,7 @@ import {
   shop,
   takeCash,
   tool,
+  waitForScanFocus,
 } from "./till.ts";
 
 setUpTillShop();
@@ -221,15 +222,13 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
   await press("Escape");
   await scannerIs("prêt");
   await expectAmount("Total", 1500);
-  // No hand is as fast as a test: a moment after a dialog, the scan field takes the focus once more.
-  const waitForFocus = () => page.evaluate("new Promise((done) => setTimeout(done, 100))");
-  await waitForFocus();
+  await waitForScanFocus();
   await tool("Suspendre").press("Enter");
   await page.locator("#pos-suspend-cart-button:focus").press("Enter");
   await dialog().locator(":focus").press("Enter");
   await waitForToast("Panier suspendu et sauvegardé.");
   await scannerIs("prêt");
-  await waitForFocus();
+  await waitForScanFocus();
   await tool(/^En attente/).press("Enter");
   await dialog(/^Paniers en attente/)
     .locator("button:focus", { hasText: "Reprendre" })

@@ -36,6 +36,7 @@ import {
   setUpTillShop,
   takeCash,
   tool,
+  waitForScanFocus,
 } from "./till.ts";
 
 setUpTillShop();
@@ -374,6 +375,7 @@ test("the touch keyboard opens on the scan field only by its button, and sends t
   await scannerIs("prêt");
 
   // A real keyboard beside it edits the line.
+  await waitForScanFocus();
   await button("Ajuster Riz").press("Enter");
   await touchKeyboard().waitFor();
   await page.keyboard.type("2\n", { delay: 130 });

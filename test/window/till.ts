@@ -55,6 +55,8 @@ export async function openTill(options: SignedInPageOptions = {}): Promise<void>
 
 export const scanField = () => page.getByPlaceholder("Scanner un code-barres");
 export const scannerIs = (status: string) => waitForText(`Scanner ${status}`, page.getByRole("status"));
+/** No hand is as fast as a test: a moment after a scan or a dialog, the scan field takes the focus once more. */
+export const waitForScanFocus = () => page.evaluate("new Promise((done) => setTimeout(done, 100))");
 export const completedSale = () => dialog("Vente réussie");
 export const recoveredTicket = () => dialog("Panier non terminé retrouvé");
 export const tool = (name: string | RegExp) => button(name, page.getByRole("toolbar"));
