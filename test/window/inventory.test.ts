@@ -141,7 +141,9 @@ test("books article after article with a scanner, each on its own stock", async 
   await button("Exporter").focus();
   const release = holdReplies("stock:getInventoryOverview");
   await scan(sugar?.barcode ?? "");
+  await page.waitForTimeout(100);
   await page.keyboard.type("2");
+  await expect.poll(() => searchField().inputValue()).toBe("2");
   release();
   await waitForText("Sucre en poudre 1 kg", panel());
   await page.keyboard.type("4");
