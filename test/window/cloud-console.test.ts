@@ -3,6 +3,7 @@ import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { syncNowFromScheduler } from "../../main/sync/run/sync-run.ts";
+import { stopCloudSyncScheduler, waitForCloudSyncRun } from "../../main/sync/scheduler.ts";
 import { parseStoredModules } from "../../shared/cloud/modules.ts";
 import type { TestCloud } from "../cloud/cloud.ts";
 import { connectShopForEachTest } from "../cloud/connected-shop.ts";
@@ -92,6 +93,9 @@ test("each tab saves its own changes, and the others outlast it", async () => {
   await waitForToast("Configuration API Cloud enregistrée.");
   expect(stored()).toMatchObject({ autoSyncEnabled: true, autoSyncIntervalMinutes: 60 });
   expect(parseStoredModules(stored().modulesJson).syncReturnsRefunds).toBe(false);
+  // Its first run, a second later, would refuse the changes that follow.
+  stopCloudSyncScheduler();
+  await waitForCloudSyncRun();
 
   const oldToken = device.token;
   await button("Renouveler le token").click();
