@@ -101,12 +101,13 @@ export async function sendKeys(page: Page, keys: readonly (readonly [key: string
     Tab: { windowsVirtualKeyCode: 9 },
     Backspace: { windowsVirtualKeyCode: 8 },
   };
-  for (const [key, pauseMs] of keys) {
+  // None waits for the one before: on a busy machine, a code would come so slowly that its first keys begin a search.
+  const sent = keys.flatMap(([key, pauseMs]) => {
     timestamp += pauseMs / 1000;
     const details = { key, ...(namedKeys[key] ?? { text: key }), timestamp };
-    await input.send("Input.dispatchKeyEvent", { type: "keyDown", ...details });
-    await input.send("Input.dispatchKeyEvent", { type: "keyUp", ...details });
-  }
+    return (["keyDown", "keyUp"] as const).map((type) => input.send("Input.dispatchKeyEvent", { type, ...details }));
+  });
+  await Promise.all(sent);
   await input.detach();
 }
 
