@@ -60,11 +60,6 @@ const isForNextKey = (event: Event): boolean =>
 const isLineFeed = (event: Event): boolean =>
   event instanceof KeyboardEvent && event.ctrlKey && event.key.toLowerCase() === "j";
 
-/** For keys that were typed outside this field, and are written into it. */
-export function noteTypingIn(field: Element): void {
-  fieldInUse = field;
-}
-
 /** Whether somebody is busy in a field since they asked for something. The answer then leaves the focus there. */
 export const hasGoneOn = (): boolean => fieldInUse !== null && fieldInUse === document.activeElement;
 

@@ -1,6 +1,5 @@
 // What leads into a search: a name or code that is typed where no field has the focus, and an article that is finished.
 import { giveFocus } from "./double-press-guard.tsx";
-import { noteTypingIn } from "./hands.ts";
 import { replaceSelection } from "./touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "./window-events.ts";
 
@@ -61,7 +60,6 @@ export function createSearchTyping() {
     search.focus({ preventScroll: true });
     search.select();
     replaceSelection(search, typed);
-    noteTypingIn(search);
     // Whoever types on a real keyboard needs no other one.
     emitWindowEvent(closeTouchKeyboardEvent);
     return search;
