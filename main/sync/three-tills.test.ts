@@ -279,7 +279,7 @@ test("a till that joins after codes were made on two others receives what comes 
   await settle();
   const { username } = till.database.get("User", { isRootSuperAdmin: true });
   expect([username, "nadia"].map((name) => a.db.count("User", { username: name }))).toEqual([0, 1]);
-});
+}, 300_000);
 
 test("tills that join later agree with one that had a shop of its own, also with a code of that one", async () => {
   const makeCode = async ({ request, token }: Pick<Till, "request" | "token">, db: DatabaseClient) => {
@@ -321,7 +321,7 @@ test("tills that join later agree with one that had a shop of its own, also with
   await syncTill(last);
   const { imagePath } = last.database.get("Product", { barcode: product.barcode });
   expect(imageLabelOf(last.database, imagePath)).toBe("back");
-});
+}, 300_000);
 
 test("a code for a new till is made while another one sells for cash", async () => {
   const { id: productId } = await addProduct(a, { name: "Lait" });

@@ -147,7 +147,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await field("Quantité à retourner : Riz").focus();
   await scan("riz-5k");
   await expect.poll(() => field("Montant").inputValue()).toBe("20,00");
-  await page.keyboard.type("7", { delay: 100 });
+  await page.keyboard.type("7");
   expect(await field("Quantité à retourner : Riz").inputValue()).toBe("2");
   await page.locator(".stepper button").first().click();
 
@@ -458,7 +458,7 @@ test("settles the credit of the customer whom a search has found, also once it i
   expect(await button("Enregistrer le règlement").isDisabled()).toBe(true);
   await page.keyboard.press("Enter");
   await waitForText("Le règlement dépasse le solde crédit ouvert.", dialog());
-  await page.keyboard.type("12,5", { delay: 100 });
+  await page.keyboard.type("12,5");
   expect(await field("Montant").inputValue()).toBe("12,5");
   await field("Référence").fill("Virement TX11223344");
   for (const code of ["TX11223344", "00TX99887766", "TX99887766", "TX99887766"]) await scan(code);

@@ -91,7 +91,7 @@ test("books article after article with a scanner, each on its own stock", async 
   await button("Filtrer (1)").waitFor();
   await page.locator("input:focus[inputmode=numeric]").waitFor();
   // Its size is still missing.
-  await page.keyboard.type("6\n", { delay: 130 });
+  await page.keyboard.type("6\n");
   await field("Variante à modifier").and(page.locator(":focus")).waitFor();
   await searchField().fill("sucre");
   for (const [product, end, quantity] of [
@@ -203,7 +203,7 @@ test("the next quantity is typed while the last one is still being booked", asyn
 test("a shelf is counted by keys, and each count leads to the next article unless it is refused", async () => {
   const [sugar, butter] = ["Sucre en poudre 1 kg", "Beurre 200 g"].map(productNamed);
   await openSignedInPage(shop, { path: `/inventory?productId=${sugar?.id}`, touch: false });
-  const type = (text: string | number = "") => page.keyboard.type(`${text}`, { delay: 130 });
+  const type = (text: string | number = "") => page.keyboard.type(`${text}`);
   const searched = searchField().and(page.locator(":focus"));
   await button("Ajuster", panel()).click();
   await type(sugar?.stockQuantity);

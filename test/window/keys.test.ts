@@ -52,7 +52,7 @@ test.each([false, true])(
       await openButton.press("Enter");
       await expect.poll(() => page.locator("button:focus, body:focus").count(), { message: opener }).toBe(0);
       expect(await touchKeyboard().count(), opener).toBe(0);
-      await page.keyboard.type("Afi", { delay: 130 });
+      await page.keyboard.type("Afi");
       const typed = page.locator("input:focus");
       expect([await typed.inputValue(), await field(label).first().inputValue()], opener).toEqual(["Afi", "Afi"]);
       if (path === "/purchases") {
@@ -77,11 +77,11 @@ test.each([
   await link("Achats").click();
   await button("Créer achat fournisseur").first().click();
   await field("Référence facture").click();
-  await page.keyboard.type("FA-6", { delay: 130 });
+  await page.keyboard.type("FA-6");
   await page.keyboard.press(key);
   release();
   await field("Rechercher fournisseur").waitFor();
-  await page.keyboard.type("202", { delay: 130 });
+  await page.keyboard.type("202");
   expect(await field(label).inputValue()).toBe(typed);
 });
 
@@ -95,7 +95,7 @@ test("the field of a refused request has the focus again", async () => {
   await expect.poll(() => page.locator(":focus").count()).toBe(0);
   reply.resolve({ refusal: "INTERNAL_ERROR: Panne." });
   await field("Nom").and(page.locator(":focus")).waitFor();
-  await page.keyboard.type("s", { delay: 130 });
+  await page.keyboard.type("s");
   expect(await field("Nom").inputValue()).toBe("Boissons");
 });
 
@@ -109,7 +109,7 @@ test("Enter in the menu leads into the page", async () => {
 
 test("Enter leads from field to field where it sends nothing, and what is typed there replaces the old text", async () => {
   const typeInto = async (...texts: string[]) => {
-    for (const text of texts) await page.keyboard.type(`${text}\n`, { delay: 100 });
+    for (const text of texts) await page.keyboard.type(`${text}\n`);
   };
   await openSignedInPage(shop, { path: "/products/new", touch: false });
   await field("Nom du produit").and(page.locator(":focus")).waitFor();
@@ -139,6 +139,6 @@ test("what is typed on a button is searched, and what is scanned there is not", 
   await scan("6180000000690");
   await waitForToast(/6180000000690/);
   expect(await searchField().inputValue()).toBe("");
-  await page.keyboard.type("afi", { delay: 130 });
+  await page.keyboard.type("afi");
   expect(await searchField().inputValue()).toBe("afi");
 });

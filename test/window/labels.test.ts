@@ -71,7 +71,7 @@ test("the product of the address is queued alone, and goes to the shop's printer
   await scan("6151100012345");
   await waitForText("6151100012345 · Stock");
   // Perhaps meant for the article that was scanned.
-  await page.keyboard.type("5", { delay: 100 });
+  await page.keyboard.type("5");
   expect(await field("Quantité pour Riz").inputValue()).toBe("3");
   await field("Sélection multiple").check();
   await scan("SAN-40");

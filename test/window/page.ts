@@ -1,6 +1,6 @@
 // The page of the running test and the ways to use it. Each test opens its own page, which is closed when it ends.
 import { readFileSync } from "node:fs";
-import type { Browser, Locator, Page } from "playwright-core";
+import type { Browser, Keyboard, Locator, Page } from "playwright-core";
 import { expect, onTestFinished } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
@@ -58,6 +58,13 @@ export function drive(opened: Page): void {
     expect(ownErrors, "errors that the page did not catch").toEqual([]);
   });
   [page, uncaughtErrors] = [opened, ownErrors];
+  typeAsHand(opened.keyboard);
+}
+
+/** Gives `type` the pauses of a hand. Keys that follow each other any sooner count as scanned: for those there is `scan`. */
+function typeAsHand(keyboard: Keyboard): void {
+  const type = keyboard.type.bind(keyboard);
+  keyboard.type = (text, options) => type(text, { delay: 130, ...options });
 }
 
 /** Shows the sign-in page. Call it in a test or in `beforeEach`. */

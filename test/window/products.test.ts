@@ -140,7 +140,7 @@ test("creates a product with variants, the last of them not even added", async (
   }
   await button("Créer le produit").click();
   await page.getByText("Le prix de vente est obligatoire.").waitFor();
-  await page.keyboard.type("4500", { delay: 100 });
+  await page.keyboard.type("4500");
   await button("Créer le produit").click();
   await page.getByText("Sélectionnez le régime fiscal du produit.").waitFor();
   await field("Régime fiscal").selectOption("Aucune taxe — produit non taxable");
@@ -269,7 +269,7 @@ test("a price is typed and saved beside the search for another article", async (
   release();
   await field("Prix vente").click();
   // On its way it is the former price, as if nothing had been typed.
-  await page.keyboard.type(`${salePriceCents / 100}0`, { delay: 100 });
+  await page.keyboard.type(`${salePriceCents / 100}0`);
   await button("Sauvegarder les informations").click();
   await waitForToast("Produit sauvegardé.");
   expect(productNamed("Beurre 200 g").salePriceCents).toBe(salePriceCents * 10);

@@ -226,7 +226,7 @@ test("an order is typed from field to field, and scanned on while a price has th
   await typeAndScan("45", "6180000000690");
   // No hand is quicker than this.
   await searchField().and(page.locator(":focus")).waitFor();
-  await page.keyboard.type("720", { delay: 100 });
+  await page.keyboard.type("720");
   release();
   await expect.poll(() => field("Quantité commandée Beurre 200 g").inputValue()).toBe("2");
   expect(await searchField().inputValue()).toBe("720");
@@ -259,7 +259,7 @@ test("an order is typed from field to field, and scanned on while a price has th
   await sugar.and(page.locator(":focus")).waitFor();
   // The first click selects a number also where the focus has come by itself.
   await sugar.click();
-  await page.keyboard.type("5", { delay: 100 });
+  await page.keyboard.type("5");
   expect(await sugar.inputValue()).toBe("5");
   await page.keyboard.press("Enter");
   await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").fill("450");

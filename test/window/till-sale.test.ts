@@ -214,7 +214,7 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
 
   await scanAll("RIZ");
   await expectTicket("1 Riz");
-  await page.keyboard.type("hui\n", { delay: 130 });
+  await page.keyboard.type("hui\n");
   await dialog("Cartes produits").waitFor();
   await press("Enter");
   await dialog("Cartes produits").locator("button:focus", { hasText: "Huile" }).waitFor();
@@ -240,12 +240,12 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
   await press("Enter");
   await tabTo(button("MTN MoMo"));
   await press("Enter");
-  await page.keyboard.type("+22997112233", { delay: 100 });
+  await page.keyboard.type("+22997112233");
   expect(await field(/^Téléphone de l’acheteur/).inputValue()).toBe("+22997112233");
   await press("Escape");
   await tabTo(button("Cash"));
   await press("Enter");
-  await page.keyboard.type("2000\n", { delay: 100 });
+  await page.keyboard.type("2000\n");
   await waitForText("Versements reçus");
 
   const before = countSales();
@@ -285,7 +285,7 @@ test("by keyboard alone: F9 leads to the means of payment, and the choice of a c
   await page.locator("button:focus", { hasText: "Cash" }).waitFor();
   await tabTo(button("Crédit client"));
   await press("Enter");
-  const type = (text: string) => page.keyboard.type(text, { delay: 130 });
+  const type = (text: string) => page.keyboard.type(text);
   // Nobody has this name, though an article has.
   await type("riz\n");
   await waitForToast("Aucun résultat.");
@@ -358,7 +358,7 @@ test("a customer with discounts and a code pays by points, credit, mobile money 
   await waitForText("Saisissez un numéro de téléphone valide");
   expect(await button("Confirmer le montant reçu").isDisabled()).toBe(true);
   await field("Montant payé").press("Enter");
-  await page.keyboard.type("97 00-12 34", { delay: 100 });
+  await page.keyboard.type("97 00-12 34");
   await button("Confirmer le montant reçu").click();
   await takeCash(500);
   await pay();

@@ -272,7 +272,7 @@ test("an article counts wherever its keys have landed, and is reported where the
   await typeAndScan("12", "8020");
   await waitForToast("8020 : Aucun résultat.");
   expect(await field("Montant payé").inputValue()).toBe("70120");
-  await page.keyboard.type("5", { delay: 100 });
+  await page.keyboard.type("5");
   expect(await field("Montant payé").inputValue()).toBe("701250");
   await page.keyboard.press("Escape");
 
@@ -338,7 +338,7 @@ test("with global capture a code counts wherever no field has the focus", async 
 
   // The pauses that the shop allows a scanner are those of a hand, too.
   await button("Cash").click();
-  await page.keyboard.type("1000", { delay: 100 });
+  await page.keyboard.type("1000");
   await page.keyboard.press("Enter");
   await button(/^Confirmer le retrait de Cash 1.000/).waitFor();
 
@@ -351,8 +351,7 @@ test("with global capture a code counts wherever no field has the focus", async 
   await tool("Note").click();
   await scannerIs("prêt");
   await tool("Retour").focus();
-  await page.keyboard.type("HUILE");
-  await page.keyboard.press("Tab");
+  await scan("HUILE", "Tab");
   await waitForText("Fin de lecture non reconnue.");
   await expectTicket("1 Riz", "1 Huile");
 
@@ -378,8 +377,8 @@ test("the touch keyboard opens on the scan field only by its button, and sends t
   await waitForScanFocus();
   await button("Ajuster Riz").press("Enter");
   await touchKeyboard().waitFor();
-  await page.keyboard.type("2\n", { delay: 130 });
-  await scannerIs("prêt");
+  await page.keyboard.type("2\n");
+  await expectTicket("2 Riz");
   await scan("RIZ");
   await expectTicket("3 Riz");
 

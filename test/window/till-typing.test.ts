@@ -40,7 +40,7 @@ import {
 setUpTillShop();
 
 const press = (key: string) => page.keyboard.press(key);
-const type = (text: string) => page.keyboard.type(text, { delay: 120 });
+const type = (text: string) => page.keyboard.type(text);
 const discounts = () => tool("Remises & promos");
 const discount = () => field("Remise globale");
 /** Until then, "exact" stands for a price that is on its way. */

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { allPermissionKeys } from "../../../shared/access/permission-catalog.ts";
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
@@ -121,6 +122,8 @@ describe("an operator's resolution", () => {
         request("suppliers:create", { token, supplier: { name: `${prefix} ${name}` } });
       const [early, late] = first === "A" ? [a, b] : [b, a];
       const mill = await create(early, "mill");
+      // Of two ids from one millisecond, either may be the smaller one.
+      await wait(2);
       const dairy = await create(late, "dairy");
       const { supplierCode: sharedCode } = await create(early, "shared");
       await create(late, "shared");
