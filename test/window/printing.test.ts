@@ -184,7 +184,7 @@ test("a receipt printed through the dialog, as in a new shop, has nothing cut an
 
 test("a receipt that is too long for one page is shared evenly between two", async () => {
   chooseReceiptPrinter("thermal");
-  const { id: saleId } = await sell(shop, Array(88).fill({ productId: "rice", quantity: 1 }));
+  const { id: saleId } = await sell(shop, Array(110).fill({ productId: "rice", quantity: 1 }));
   await shop.request("peripherals:completeSale", { token: shop.token, saleId });
   const pages = await spooler.takePages("thermal");
   expect(pages).toHaveLength(2);
