@@ -6,7 +6,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames, EmptyState } from "../../../shell/kit/index.ts";
 import { paymentMethodIcons, paymentMethodLabel } from "../../../shell/statuses.ts";
 import { customerDisplayName } from "../../customers/customer-identity.ts";
-import { CustomerAvatar, focusClientAction } from "../quick-actions/customer-panel.tsx";
+import { CustomerAvatar, removeCustomerAndSearch } from "../quick-actions/customer-panel.tsx";
 import { useTill, useTillState } from "../store/use-till.ts";
 import type { EnteredAmount } from "./amount-text.ts";
 import styles from "./entry.module.css";
@@ -120,7 +120,7 @@ function CustomerAccount({ method }: { method: TypedMethod }) {
           variant="secondary"
           size="sm"
           disabled={!canTakePayments(state)}
-          onClick={() => focusClientAction(till)}
+          onClick={() => removeCustomerAndSearch(till)}
         >
           {t(hasCustomer ? "sales.posUi.quick.change" : "sales.posUi.methodPanel.selectCustomer")}
         </Button>

@@ -9,7 +9,7 @@ import { Button, classNames, Money } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
-import { focusClientAction } from "../quick-actions/customer-panel.tsx";
+import { removeCustomerAndSearch } from "../quick-actions/customer-panel.tsx";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
@@ -77,7 +77,7 @@ function MethodButtons() {
   const state = useTillState();
   function choose(method: PaymentMethod) {
     selectPaymentMethod(till, method);
-    if (awaitsCustomer(till.get())) focusClientAction(till);
+    if (awaitsCustomer(till.get())) removeCustomerAndSearch(till);
   }
   const titleOf = (method: PaymentMethod) => {
     const missing = missingForPayment(state.can, method);

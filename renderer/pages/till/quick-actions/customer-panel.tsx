@@ -85,8 +85,8 @@ function DetailLine({ customer, details }: { customer: CustomerRecord; details: 
 
 const suggestionsId = "sales-customer-options";
 
-/** Goes to the search for the ticket's customer, or for another one than it has. */
-export function focusClientAction(till: Till): void {
+/** Takes the customer off the ticket, and goes to the search for another one. */
+export function removeCustomerAndSearch(till: Till): void {
   flushSync(() => {
     till.set({ quickAction: "client" });
     selectCustomer(till, null);

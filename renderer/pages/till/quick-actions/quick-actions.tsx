@@ -13,7 +13,7 @@ import { isOccupied, type QuickAction } from "../store/state.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
 import { isBegun, noteMaxLength } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
-import { CustomerPanel, focusClientAction } from "./customer-panel.tsx";
+import { CustomerPanel, removeCustomerAndSearch } from "./customer-panel.tsx";
 import { DiscountsPanel } from "./discounts-panel.tsx";
 import styles from "./quick-actions.module.css";
 
@@ -47,7 +47,7 @@ function Toolbar() {
   const { quickAction, lastSale } = state;
   function toggle(action: QuickAction) {
     // A payment that waits for its customer has opened that search already.
-    if (action === "client" && awaitsCustomer(state)) focusClientAction(till);
+    if (action === "client" && awaitsCustomer(state)) removeCustomerAndSearch(till);
     else till.set({ quickAction: quickAction === action ? null : action });
   }
   return (
