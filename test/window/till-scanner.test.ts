@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { insertCustomer } from "../fixtures/customers.ts";
 import { configurePeripherals } from "../fixtures/printers.ts";
 import { insertProduct, storeId } from "../fixtures/products.ts";
 import {
@@ -294,7 +295,8 @@ test("an article counts wherever its keys have landed, and is reported where the
   expect(await errorLine(dialog("Caisse verrouillée")).count(), "the code was tried as a PIN").toBe(0);
 });
 
-test("the code after a coupon, a discount or a customer's name is an article", async () => {
+test("the code after a coupon, a discount or a customer's name is an article, unless it is a customer's own", async () => {
+  const { customerCode } = insertCustomer({ name: "Afi Huilerie" });
   await openTill({ touch: true });
   await scannerIs("prêt");
   await scanAll("RIZ", "HUILE");
@@ -326,6 +328,8 @@ test("the code after a coupon, a discount or a customer's name is an article", a
   for (const _ of [1, 2]) await scan("HUILE");
   await expectTicket("1 Riz", "7 Huile");
   expect(await field("Recherche clients").inputValue()).toBe("");
+  await scan(customerCode);
+  await button("Changer").waitFor();
 });
 
 test("with global capture a code counts wherever no field has the focus", async () => {

@@ -114,13 +114,21 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
     if (named) selectCustomer(till, named);
     else setText(typed);
   }
-  /** Enter chooses the only customer whom the text names. A scanned code that belongs to nobody is the next article's. */
+  /** The customer to whom this code was given. Whoever may not read customers finds nobody, and scans articles only. */
+  const findByCode = (customerCode: string) =>
+    till.service.customers.getByCode({ token: till.token, customerCode }).then(
+      (customer) => (customer.active ? [customer] : []),
+      () => [],
+    );
+  /** Enter chooses the only customer whom the text names. A scan chooses one by their own code, or is the next article's. */
   async function takeText(field: HTMLInputElement, typed: string, isScanned: boolean) {
     const { clientRequestId } = till.get().ticket;
     if (isScanned) leftByScan.current = typed;
     const isOtherSought = () => ![typed, leftByScan.current].includes(field.value.trim());
     try {
-      const found = await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
+      const found = isScanned
+        ? await findByCode(typed)
+        : await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
       const only = onlyCustomerNamedBy(typed, found);
       const { ticket } = till.get();
       // Meanwhile the next ticket may have begun, or somebody else may have been chosen or be sought.
