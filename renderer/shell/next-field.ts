@@ -22,7 +22,7 @@ const fieldAfter = (fields: FormField[], field: FormField, selector = "input, te
 function enterField(field: FormField): void {
   focusField(field);
   if (field instanceof HTMLInputElement) field.select();
-  if (field.matches("[data-codes=replace], [data-codes=keep]")) refuseCodesUntilPressed(field);
+  if (field.matches("[data-codes=replace]")) refuseCodesUntilPressed(field);
 }
 
 /** Nobody has chosen this field for codes: what is scanned now is the page's, such as the barcode of a new product. */

@@ -164,7 +164,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
 
   await button("Ajouter un mode").click();
   await field("Mode 2").selectOption("CARD");
-  await field("Référence").last().focus();
+  await field("Montant").last().press("Enter");
   await scan("TPE-778812");
   await field("Montant").last().fill("12,5");
   await waitForText("ne peut pas dépasser le total du retour");

@@ -93,6 +93,10 @@ test("books article after article with a scanner, each on its own stock", async 
   // Its size is still missing.
   await page.keyboard.type("6\n");
   await field("Variante à modifier").and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("ArrowDown");
+  await expect.poll(async () => (await outcome())[1]).toBe("+6");
+  await page.keyboard.press("Enter");
+  await waitForToast("Approvisionnement enregistré.");
   await searchField().fill("sucre");
   for (const [product, end, quantity] of [
     [sugar, "Enter", "12"],
@@ -304,7 +308,9 @@ test("exports the whole journal, shows a row's product in the panel, and narrows
 });
 
 test("whoever may not read the journal still sees the stock", async () => {
-  await openSignedInPage(shop, { path: "/inventory", permissions: ["stock.read"] });
+  const { id } = productNamed("Beurre 200 g");
+  await openSignedInPage(shop, { path: `/inventory?productId=${id}`, permissions: ["stock.read"] });
+  await expect.poll(() => field("Quantité à ajouter").isDisabled()).toBe(true);
   await waitForText("Permission insuffisante.");
   await expect.poll(() => page.locator(".figures dd").first().innerText()).toMatch(/^\d{3}$/);
   expect(await page.getByText("Aucun mouvement trouvé").count()).toBe(0);

@@ -86,12 +86,18 @@ test.each([
 });
 
 test("the field of a refused request has the focus again", async () => {
-  await openSignedInPage(shop, { path: "/categories", touch: false });
+  await openSignedInPage(shop, { touch: false });
+  const release = holdReplies("categories:list");
+  await goTo("/categories");
   await button("Nouvelle catégorie").first().press("Enter");
   const reply = Promise.withResolvers<{ refusal: string }>();
   intercept("categories:save", () => reply.promise);
   await field("Nom").fill("Boisson");
-  await field("Nom").press("Enter");
+  // Before the list is there, Enter neither sends the name nor leaves it.
+  await page.keyboard.press("Enter");
+  release();
+  await expect.poll(() => button("Créer la catégorie").isEnabled()).toBe(true);
+  await page.keyboard.press("Enter");
   await expect.poll(() => page.locator(":focus").count()).toBe(0);
   reply.resolve({ refusal: "INTERNAL_ERROR: Panne." });
   await field("Nom").and(page.locator(":focus")).waitFor();

@@ -118,7 +118,8 @@ export function TargetPanel({
    * article where there is nothing to record.
    */
   function sendOnEnter(event: KeyboardEvent) {
-    if (event.key !== "Enter" || event.shiftKey || !(event.target as Element).matches("input, textarea")) return;
+    if (event.key !== "Enter" || event.shiftKey || !(event.target as Element).matches("input, textarea, select:valid"))
+      return;
     event.preventDefault();
     if (event.repeat) return;
     if (change.difference === 0) {
@@ -175,6 +176,7 @@ export function TargetPanel({
               ref={amountRef}
               label={t(isSupply ? "inventory.selected.quantityToAdd" : "inventory.selected.countedStock")}
               required
+              disabled={!allowed[form.mode]}
               {...field("amount")}
               hint={change.countHint}
               error={change.problem}

@@ -83,7 +83,7 @@ export function CategoryFormCard({ workspace, changes: { save, isSaving } }: Cat
         <Button type="button" variant="ghost" className="push" disabled={isSaving} onClick={cancel}>
           {t("common.actions.cancel")}
         </Button>
-        <Button loading={isSaving} disabled={workspace.isLoading || !record.isEdited}>
+        <Button loading={isSaving || workspace.isLoading} disabled={!record.isEdited}>
           {t(node ? "categories.actions.update" : "categories.actions.create")}
         </Button>
       </footer>
