@@ -15,3 +15,6 @@ export type ReplyOf<C extends Channel> = Awaited<ReturnType<MethodOf<Operations,
 
 /** What a channel takes: `type ProductSaveInput = PayloadOf<"products:save">["product"]`. */
 export type PayloadOf<C extends Channel> = Parameters<MethodOf<Operations, C>>[0];
+
+/** A payload that names every member, since the service clears a text that a save leaves out. */
+export type Whole<Input> = { [Name in keyof Required<Input>]: Input[Name] };

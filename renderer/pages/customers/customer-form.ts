@@ -2,6 +2,7 @@ import { z } from "zod";
 import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { FieldError } from "../../shell/errors.ts";
+import type { PayloadOf, Whole } from "../../shell/service.ts";
 import { readAmount, requireNumber } from "../../shell/typed-numbers.ts";
 import { composeCustomerName, splitCustomerName } from "./customer-identity.ts";
 import type { CustomerRecord } from "./records.ts";
@@ -36,8 +37,16 @@ export function toForm(customer: CustomerRecord | null) {
   };
 }
 
-/** As typed: the service trims and checks. Without a credit limit, the service keeps the stored one. */
-export function buildUpdatePayload(form: CustomerForm, includesCreditLimit: boolean, t: Translate) {
+type CustomerInput = PayloadOf<"customers:update">["customer"];
+/** Without these, the service keeps the stored ones. */
+type KeptFields = "active" | "creditLimitCents";
+
+/** As typed: the service trims and checks. */
+export function buildUpdatePayload(
+  form: CustomerForm,
+  includesCreditLimit: boolean,
+  t: Translate,
+): Whole<Omit<CustomerInput, KeptFields>> & Pick<CustomerInput, "creditLimitCents"> {
   return {
     fullName: composeCustomerName(form),
     salutation: form.salutation,

@@ -7,7 +7,7 @@ import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { Badge, Button, CancelButton, Field, Modal, Section, TextAreaField } from "../../shell/kit/index.ts";
-import { service } from "../../shell/service.ts";
+import { type PayloadOf, service, type Whole } from "../../shell/service.ts";
 import type { SupplierDetail } from "../catalog/records.ts";
 
 const toFormState = (supplier: SupplierDetail | null) => ({
@@ -20,7 +20,7 @@ const toFormState = (supplier: SupplierDetail | null) => ({
 });
 
 /** As typed: the service trims and checks. */
-const toPayload = (form: ReturnType<typeof toFormState>) => ({
+const toPayload = (form: ReturnType<typeof toFormState>): Whole<PayloadOf<"suppliers:update">["supplier"]> => ({
   name: form.name,
   contactName: form.contactName || null,
   phone: form.phone || null,

@@ -1,6 +1,6 @@
 // What the panel beside the tree shows, and the rules of its form.
 import { compareNames } from "../../../../shared/name-order.ts";
-import type { PayloadOf } from "../../../shell/service.ts";
+import type { PayloadOf, Whole } from "../../../shell/service.ts";
 import { type CategoryTreeModel, type CategoryTreeNode, categoryPathLabel } from "../category-tree/category-tree.ts";
 import type { CategoryRow } from "../records.ts";
 
@@ -55,9 +55,10 @@ export function withoutCategory(editor: CategoryEditor, deletedId: string): Cate
   return editor.mode === "creating" && editor.parentId === deletedId ? creating() : editor;
 }
 
-export type CategoryInput = PayloadOf<"categories:save">["category"];
-
-export const categoryInput = (id: string | undefined, form: CategoryForm): CategoryInput => ({
+export const categoryInput = (
+  id: string | undefined,
+  form: CategoryForm,
+): Whole<PayloadOf<"categories:save">["category"]> => ({
   id,
   name: form.name,
   parentId: form.parentId || null,

@@ -1,5 +1,6 @@
 // Between a product and the texts of its form.
 import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
+import type { Whole } from "../../../shell/service.ts";
 import type {
   ProductDetail,
   ProductSaveInput,
@@ -48,9 +49,6 @@ type ProductNumbers = Pick<
   ProductSaveInput,
   "purchasePriceCents" | "salePriceCents" | "lowStockThreshold" | "stockQuantity"
 >;
-
-/** Names every member, since the service clears a text that a save leaves out. */
-type Whole<Input> = { [Name in keyof Required<Input>]: Input[Name] };
 
 /** What both the new and the changed product send. `stored` keeps its taxes where none were chosen. */
 export const formToProductInput = (
