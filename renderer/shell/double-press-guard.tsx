@@ -7,6 +7,8 @@ import { controlOf } from "./kit/actions/every-finger.tsx";
  * next field or a key under the field, the backdrop of a dialog that has just opened. It would also close what the first
  * tap has opened. Such a tap is dropped. What stays in its place and neither starts work nor opens anything, such as "+",
  * takes every tap.
+ *
+ * It also drops an Enter that is held, and one that comes too soon after `giveFocus` has moved the focus.
  */
 export function DoublePressGuard() {
   useEffect(guardDoublePresses, []);
