@@ -80,7 +80,7 @@ export function updateRole(token: string, roleId: string, role: RoleFields): Rol
   return loadRoleDetail(before.id);
 }
 
-export function insertRole(session: SessionContext, { name, description, active }: ValidRole): string {
+function insertRole(session: SessionContext, { name, description, active }: ValidRole): string {
   return transaction(() => {
     const createdByUserId = session.userId;
     const role = getDatabaseClient().insert("Role", { name, description, active, createdByUserId });
@@ -90,7 +90,7 @@ export function insertRole(session: SessionContext, { name, description, active 
 }
 
 /** An omitted description is cleared; an omitted `active` is kept. */
-export function writeRole(
+function writeRole(
   session: SessionContext,
   before: RoleWithPermissions,
   { name, description = null, active }: ValidRole,

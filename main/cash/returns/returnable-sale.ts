@@ -54,7 +54,7 @@ export interface SaleForReturn {
 }
 
 export const byTaxCode = { orderBy: { taxCodeSnapshot: "asc", ...oldestFirst } } as const;
-export const notCancelled = { status: is({ not: "CANCELLED" as const }) };
+const notCancelled = { status: is({ not: "CANCELLED" as const }) };
 
 const saleInclude = {
   customer: true,

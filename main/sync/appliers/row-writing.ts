@@ -69,7 +69,7 @@ export function localIdOf(table: TableName, received: { id: string }, naturalKey
 
 export const rowExists = (table: TableName, id: string): boolean => getDatabaseClient().byName.count(table, { id }) > 0;
 
-export const idSuffix = (id: string): string =>
+const idSuffix = (id: string): string =>
   (id.replaceAll(/[^A-Za-z0-9]/g, "").slice(-8) || sha256(id).slice(0, 8)).toUpperCase();
 
 interface Coded {

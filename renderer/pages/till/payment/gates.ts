@@ -38,7 +38,7 @@ export const canTakePayments = (state: TillState): boolean =>
   state.saveError === null &&
   !state.servicePriceStale;
 
-export const hasAccountPayment = ({ ticket }: TillState): boolean =>
+const hasAccountPayment = ({ ticket }: TillState): boolean =>
   ticket.payments.some(({ method }) => isAccountPaymentMethod(method));
 
 export const customerBlockedForAccount = (state: TillState): boolean =>
