@@ -63,7 +63,7 @@ function leadOn(event: KeyboardEvent): void {
   enterField(next);
 }
 
-/** Whether Enter in this field presses the main button of its form, or has just pressed it. */
+/** Whether Enter in this field presses the main button of its form, or would if that weren't busy. */
 function sendsForm({ form }: HTMLInputElement): boolean {
   const button = [...(form?.elements ?? [])].find((element) => element.matches("button:not([type=button])"));
   return button?.matches(":enabled, [aria-busy=true]") ?? false;

@@ -307,7 +307,7 @@ test("exports the whole journal, shows a row's product in the panel, and narrows
   expect(await field("Quantité à ajouter").inputValue()).toBe("24");
 });
 
-test("whoever may not read the journal still sees the stock", async () => {
+test("whoever may only read the stock sees it without its journal, and enters no quantity", async () => {
   const { id } = productNamed("Beurre 200 g");
   await openSignedInPage(shop, { path: `/inventory?productId=${id}`, permissions: ["stock.read"] });
   await expect.poll(() => field("Quantité à ajouter").isDisabled()).toBe(true);

@@ -85,7 +85,7 @@ test.each([
   expect(await field(label).inputValue()).toBe(typed);
 });
 
-test("the field of a refused request has the focus again", async () => {
+test("a name stays in its field while the list is loading, and has the focus again after a refusal", async () => {
   await openSignedInPage(shop, { touch: false });
   const release = holdReplies("categories:list");
   await goTo("/categories");

@@ -69,8 +69,6 @@ test("a new currency is saved only after validation and the typed word", async (
   await button("Fermer le clavier tactile").click();
   await button("Enregistrer la section").click();
 
-  // An Enter that comes any sooner was not meant for the question.
-  await page.waitForTimeout(700);
   await field("Tapez CHANGER pour confirmer").press("Enter");
   await waitForText("Tapez CHANGER pour confirmer ce changement.");
   await pressKeys(..."CHANGER", "Espace");
